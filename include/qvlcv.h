@@ -1,0 +1,31 @@
+/*
+ * qvlcv: image-processing and computer-vision primitives on images that lie in the caller's memory.
+ *
+ * How every function is called:
+ *
+ *   - An image is a pointer to its first pixel and a step, the distance in bytes from one row to the next;
+ *     the size of the region to work on follows the images. Widths count pixels.
+ *   - Every function returns a QvlStatus: 0 when all is well, a positive warning when a result was written
+ *     that deserves a look, a negative error when nothing useful was written. Arguments are tested in a
+ *     fixed order, and the first failure is the one reported.
+ *   - The library allocates nothing. Where an operation needs working memory or a prepared object, a
+ *     function whose name ends in GetSize, GetBufferSize or GetSpecSize says how many bytes to provide, at
+ *     any address; an Init function fills a prepared object once for many calls.
+ *   - The library keeps no state: any number of threads may call it at once on different data.
+ *
+ * How the names are built: qvli, the operation, the types of source and destination, and letters for the
+ * form:
+ *
+ *   C1, C3, C4   channels              C3C   three channels, one of them used (the channel of interest, 1 to
+ * 3) R            works on a region     I     in place: the last image is read and written M            with
+ * a mask image: pixels take part where their mask byte is not 0 L            at the end: 64-bit sizes and
+ * steps
+ */
+#ifndef QVLCV_H
+#define QVLCV_H
+
+#include "qvlcv/abs_diff.h"
+#include "qvlcv/types.h"
+#include "qvlcv/version.h"
+
+#endif

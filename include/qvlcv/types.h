@@ -1,0 +1,127 @@
+/* Statuses, sizes, points and the codes that several families share. */
+#ifndef QVLCV_TYPES_H
+#define QVLCV_TYPES_H
+
+#include <stddef.h>
+#include <stdint.h>
+
+#if !defined(_WIN32)
+#    define QVL_API __attribute__((visibility("default")))
+#elif defined(QVLCV_BUILDING)
+#    define QVL_API __declspec(dllexport)
+#else
+#    define QVL_API __declspec(dllimport)
+#endif
+
+#ifdef __cplusplus
+#    define QVL_BEGIN_DECLS extern "C" {
+#    define QVL_END_DECLS }
+#else
+#    define QVL_BEGIN_DECLS
+#    define QVL_END_DECLS
+#endif
+
+/* Stops the compiler when a record that callers share with the library does not lie as the library reads it.
+ */
+#define QVL_LAYOUT(name, holds) typedef char qvl_layout_##name[(holds) ? 1 : -1]
+
+/* What a function reports. Below 0: an error, nothing useful was written. Above 0: a warning. */
+typedef int32_t QvlStatus;
+enum {
+    QVL_OK = 0,
+
+    QVL_WARN_NO_PIXEL = 1,        /* the mask selects no pixel */
+    QVL_WARN_ZERO_DIVISOR = 2,    /* the reference of a relative norm is 0 */
+    QVL_WARN_SQRT_NEGATIVE = 3,   /* square root of a negative value */
+    QVL_WARN_SIZE_OVERFLOW = 12,  /* a buffer size beyond 2^31 - 1 */
+    QVL_WARN_TOO_MANY_ITEMS = 33, /* more items qualify than the output holds */
+    QVL_WARN_ASYMMETRIC_KERNEL = 38,
+
+    QVL_ERR_BAD_ARG = -5,
+    QVL_ERR_SIZE = -6, /* a width or height below 1, or a size that the result cannot hold */
+    QVL_ERR_EMPTY_RANGE = -7,
+    QVL_ERR_NULL_PTR = -8,
+    QVL_ERR_DIV_BY_ZERO = -10,
+    QVL_ERR_OUT_OF_RANGE = -11,
+    QVL_ERR_BAD_SPEC = -13, /* the prepared object does not belong to this call */
+    QVL_ERR_MODE = -14,
+    QVL_ERR_STEP = -16, /* a step shorter than a row */
+    QVL_ERR_THRESHOLD = -19,
+    QVL_ERR_OPTION = -22,
+    QVL_ERR_MASK_SIZE = -33,
+    QVL_ERR_ANCHOR = -34,
+    QVL_ERR_CHANNELS = -47,
+    QVL_ERR_DIVISOR = -51,
+    QVL_ERR_COI = -52, /* a channel of interest other than 1, 2, 3 */
+    QVL_ERR_SINGLE_CHANNEL = -53,
+    QVL_ERR_METRIC = -56,
+    QVL_ERR_DATA_TYPE = -59,
+    QVL_ERR_STEP_ALIGN = -108, /* a step that is no multiple of the element size */
+    QVL_ERR_BORDER = -225,
+    QVL_ERR_NORM = -229,
+    QVL_ERR_FILTER_TYPE = -230,
+    QVL_ERR_SIZE_64 = -232,  /* a 64-bit size beyond 2^31 - 1 where the operation ends there */
+    QVL_ERR_IN_PLACE = -9998 /* source and destination are the same and may not be */
+};
+
+typedef struct QvlSize {
+    int32_t width, height;
+} QvlSize;
+
+typedef struct QvlSizeL {
+    int64_t width, height;
+} QvlSizeL;
+
+typedef struct QvlPoint {
+    int32_t x, y;
+} QvlPoint;
+
+typedef struct QvlRect {
+    int32_t x, y, width, height;
+} QvlRect;
+
+QVL_LAYOUT(size, sizeof(QvlSize) == 8);
+QVL_LAYOUT(size_l, sizeof(QvlSizeL) == 16);
+QVL_LAYOUT(point, sizeof(QvlPoint) == 8);
+QVL_LAYOUT(rect, sizeof(QvlRect) == 16);
+
+/* Element types, for the few functions that take one as an argument. */
+typedef int32_t QvlDataType;
+enum {
+    QVL_1U = 0, /* bit image: eight pixels a byte, lowest bit first */
+    QVL_8U = 1,
+    QVL_16U = 5,
+    QVL_16S = 7,
+    QVL_32S = 11,
+    QVL_32F = 13,
+    QVL_64F = 19
+};
+
+/*
+ * What a neighbourhood reads beyond the edge of the region: one kind, and for each side that has real pixels
+ * beyond it the flag that says so (QVL_BORDER_REPLICATE | QVL_BORDER_TOP_IN_MEMORY). Each family tells which
+ * codes it accepts.
+ */
+typedef int32_t QvlBorderType;
+enum {
+    QVL_BORDER_REPLICATE = 1, /* the edge pixel again and again: a a a | a b c */
+    QVL_BORDER_MIRROR = 3,    /* reflected, the edge pixel not repeated:  c b | a b c */
+    QVL_BORDER_NEUTRAL = 5,   /* morphology: the value that changes nothing */
+    QVL_BORDER_CONSTANT = 6,  /* a value given beside the code */
+
+    QVL_BORDER_TOP_IN_MEMORY = 0x10,
+    QVL_BORDER_BOTTOM_IN_MEMORY = 0x20,
+    QVL_BORDER_LEFT_IN_MEMORY = 0x40,
+    QVL_BORDER_RIGHT_IN_MEMORY = 0x80,
+    QVL_BORDER_IN_MEMORY = 0xF0 /* all four sides */
+};
+
+/* Fixed masks. */
+typedef int32_t QvlMaskSize;
+enum { QVL_MASK_3X3 = 33, QVL_MASK_5X5 = 55 };
+
+/* Norms, and with them neighbourhoods: 0 counts the eight neighbours of a pixel, 1 the four. */
+typedef int32_t QvlNorm;
+enum { QVL_NORM_INF = 0, QVL_NORM_L1 = 1, QVL_NORM_L2 = 2 };
+
+#endif

@@ -1,0 +1,58 @@
+// The argument tests at the front of every export.
+#pragma once
+
+#include <concepts>
+
+#include "core/bytes.h"
+
+namespace qvl {
+
+// Tests that read from top to bottom in the order in which they decide: the first that fails gives the
+// status.
+//
+//     Check check;
+//     check.notNull(pSrc, pDst);
+//     check.size(roi);
+//     check.steps(roi.width, sizeof(T), srcStep, dstStep);
+//     if (check.failed()) return check.status();
+//
+// A test that reads through a pointer tested above it is given to `require` as a lambda: it runs only when
+// all before it have passed.
+class Check {
+  public:
+    template <class Condition>
+    constexpr void require(const Condition& holds, QvlStatus otherwise) {
+        if (status_ == QVL_OK && !evaluate(holds)) status_ = otherwise;
+    }
+
+    constexpr void notNull(const auto*... pointers) {
+        require(((pointers != nullptr) && ...), QVL_ERR_NULL_PTR);
+    }
+    constexpr void size(Size s) { require(s.width >= 1 && s.height >= 1, QVL_ERR_SIZE); }
+
+    // Every step holds a row of `width` pixels.
+    constexpr void steps(int64_t width, int64_t pixelBytes, std::integral auto... steps) {
+        const Bytes row = Bytes(width) * pixelBytes;
+        require(((Bytes(steps) >= row) && ...), QVL_ERR_STEP);
+    }
+    constexpr void aligned(int64_t elementBytes, std::integral auto... steps) {
+        require(((steps % elementBytes == 0) && ...), QVL_ERR_STEP_ALIGN);
+    }
+
+    constexpr bool failed() const { return status_ != QVL_OK; }
+    constexpr QvlStatus status() const { return status_; }
+
+  private:
+    template <class Condition>
+    static constexpr bool evaluate(const Condition& holds) {
+        if constexpr (std::invocable<Condition>) {
+            return holds();
+        } else {
+            return holds;
+        }
+    }
+
+    QvlStatus status_ = QVL_OK;
+};
+
+}  // namespace qvl

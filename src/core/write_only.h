@@ -1,0 +1,75 @@
+// Rows that are written and not read again.
+#pragma once
+
+#include <emmintrin.h>
+
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+
+#include "core/bytes.h"
+#include "core/cache.h"
+
+namespace qvl {
+
+// Writes the rows of a call whose destination is only written. When the call touches more memory than the
+// largest cache holds, the rows go past the caches: 1.2 to 1.8 times faster there, slower below. The values
+// are the same either way. Make one for each call; its end is the fence that such stores need.
+class WriteOnly {
+  public:
+    explicit WriteOnly(Bytes touched) : streams_(touched > askFrom && touched > largestCache()) {}
+    ~WriteOnly() {
+        if (streams_) _mm_sfence();
+    }
+    WriteOnly(const WriteOnly&) = delete;
+    WriteOnly& operator=(const WriteOnly&) = delete;
+
+    // Calls make(first, count, out), which writes elements first .. first + count - 1 of the row to out: once
+    // for the whole row or, when streaming, block by block.
+    template <class T, class Make>
+    void row(T* dst, int64_t count, Make make) const {
+        if (!streams_) return make(int64_t{0}, count, dst);
+        constexpr int64_t blockSize = 4096 / sizeof(T);
+        alignas(16) T block[blockSize];
+        for (int64_t first = 0; first < count; first += blockSize) {
+            const int64_t n = std::min(blockSize, count - first);
+            make(first, n, block);
+            stream(dst + first, block, n * sizeof(T));
+        }
+    }
+
+    // Source and destination may overlap.
+    void copy(void* dst, const void* src, size_t bytes) const {
+        const size_t apart = static_cast<std::byte*>(dst) - static_cast<const std::byte*>(src);
+        if (streams_ && apart >= bytes && -apart >= bytes) {
+            stream(dst, src, bytes);
+        } else {
+            std::memmove(dst, src, bytes);
+        }
+    }
+
+  private:
+    static constexpr int64_t askFrom = int64_t{1} << 20;
+
+    static Bytes largestCache() {
+        int32_t size = 0;
+        return qvlGetMaxCacheSizeB(&size) == QVL_OK ? size : Bytes::tooMany;
+    }
+
+    static void stream(void* dst, const void* src, size_t bytes) {
+        auto* to = static_cast<std::byte*>(dst);
+        auto* from = static_cast<const std::byte*>(src);
+        const size_t head = std::min<size_t>(bytes, -reinterpret_cast<uintptr_t>(to) & 15);
+        std::memcpy(to, from, head);
+        size_t i = head;
+        for (; i + 16 <= bytes; i += 16) {
+            _mm_stream_si128(reinterpret_cast<__m128i*>(to + i),
+                             _mm_loadu_si128(reinterpret_cast<const __m128i*>(from + i)));
+        }
+        std::memcpy(to + i, from + i, bytes - i);
+    }
+
+    bool streams_;
+};
+
+}  // namespace qvl

@@ -1,0 +1,42 @@
+// An image in somebody's memory.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <type_traits>
+
+namespace qvl {
+
+// A pointer to the first pixel and the distance in bytes from row to row. T is what one step along a row
+// moves over: an element, or a whole Pixel.
+template <class T>
+struct View {
+    T* data;
+    ptrdiff_t step;
+
+    T* row(ptrdiff_t y) const {
+        using Byte = std::conditional_t<std::is_const_v<T>, const std::byte, std::byte>;
+        return reinterpret_cast<T*>(reinterpret_cast<Byte*>(data) + y * step);
+    }
+    operator View<const T>() const { return {data, step}; }
+};
+template <class T>
+View(T*, ptrdiff_t) -> View<T>;
+
+// All channels of a pixel, moved bit for bit from and to any address: one instantiation serves every element
+// type and channel count of the same size (1, 2, 3, 4, 6, 8, 12 or 16 bytes).
+template <size_t N>
+struct Pixel {
+    std::byte bytes[N];
+};
+
+template <size_t N>
+View<const Pixel<N>> pixels(const void* data, ptrdiff_t step) {
+    return {static_cast<const Pixel<N>*>(data), step};
+}
+template <size_t N>
+View<Pixel<N>> pixels(void* data, ptrdiff_t step) {
+    return {static_cast<Pixel<N>*>(data), step};
+}
+
+}  // namespace qvl

@@ -1,0 +1,155 @@
+// The pieces that every family shares.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstring>
+#include <vector>
+
+#include "core/check.h"
+#include "core/float_control.h"
+#include "core/lanes.h"
+#include "core/numbers.h"
+#include "core/work_buffer.h"
+#include "core/write_only.h"
+#include "support/image.h"
+
+using namespace qvl;
+
+TEST(Bytes, StaysTooManyInsteadOfWrapping) {
+    const Bytes huge = int64_t{1} << 62;
+    EXPECT_EQ(Bytes::tooMany, (huge * 4).count);
+    EXPECT_EQ(Bytes::tooMany, (huge + huge + 5).count);
+    EXPECT_EQ(Bytes::tooMany, (Bytes(Bytes::tooMany) + 0).roundedUp(16).count);
+    EXPECT_EQ(48, (Bytes(33).roundedUp(16)).count);
+}
+
+TEST(Bytes, AreReportedOrRefusedWhole) {
+    int32_t size = 7;
+    int64_t sizeL = 7;
+    EXPECT_EQ(QVL_ERR_SIZE, report(Bytes(0x80000000u), &size));
+    EXPECT_EQ(QVL_ERR_SIZE, report(Bytes(Bytes::tooMany), &sizeL));
+    EXPECT_EQ(7, size);
+    EXPECT_EQ(7, sizeL);
+    EXPECT_EQ(QVL_OK, report(Bytes(0x7FFFFFFF), &size));
+    EXPECT_EQ(0x7FFFFFFF, size);
+}
+
+TEST(Check, KeepsTheFirstFailure) {
+    const int x = 0;
+    const int* null = nullptr;
+    const auto status = [](auto... tests) {
+        Check check;
+        (tests(check), ...);
+        return check.status();
+    };
+    const auto steps = [](int64_t step, int64_t width) {
+        return [=](Check& c) { c.steps(width, 4, 1 << 20, step); };
+    };
+    const auto aligned = [](int64_t step) { return [=](Check& c) { c.aligned(4, 8, step); }; };
+    const auto size = [](int w, int h) { return [=](Check& c) { c.size({w, h}); }; };
+    const auto notNull = [&](const int* p) { return [&x, p](Check& c) { c.notNull(&x, p); }; };
+
+    EXPECT_EQ(QVL_OK, status(notNull(&x), size(1, 1), steps(12, 3), aligned(12)));
+    EXPECT_EQ(QVL_ERR_NULL_PTR, status(notNull(null), size(0, 1)));
+    EXPECT_EQ(QVL_ERR_SIZE, status(notNull(&x), size(1, 0), steps(0, 3)));
+    EXPECT_EQ(QVL_ERR_STEP, status(steps(11, 3), aligned(11)));
+    EXPECT_EQ(QVL_ERR_STEP, status(steps(-12, 3)));
+    EXPECT_EQ(QVL_ERR_STEP, status(steps(0x7FFFFFFF, 0x7FFFFFFF))) << "a row longer than 32 bits can say";
+    EXPECT_EQ(QVL_ERR_STEP_ALIGN, status(steps(13, 3), aligned(13)));
+    EXPECT_EQ(QVL_ERR_NULL_PTR, status(notNull(null), [&](Check& c) {
+                  c.require([&] { return *null == 0; }, QVL_ERR_BAD_SPEC);
+              }));
+}
+
+TEST(WorkBuffer, CountsWhatItPlaces) {
+    const auto layout = [](WorkBuffer& buffer) {
+        auto* bytes = buffer.take<uint8_t>(5);
+        auto* floats = buffer.take<float>(3);
+        return std::pair(bytes, floats);
+    };
+    WorkBuffer counted;
+    layout(counted);
+    for (int offset = 0; offset < 17; ++offset) {
+        test::Guarded memory(counted.size().count, offset);
+        WorkBuffer placed(memory.data());
+        const auto [bytes, floats] = layout(placed);
+        EXPECT_EQ(0u, reinterpret_cast<uintptr_t>(floats) % WorkBuffer::alignment);
+        std::memset(bytes, 1, 5);
+        std::fill_n(floats, 3, 2.0f);
+        EXPECT_EQ(1, bytes[4]);
+    }
+}
+
+TEST(RoundToNearest, HoldsForItsScopeAndGivesBackEveryBit) {
+    const unsigned before = _mm_getcsr();
+    const unsigned callers = before | _MM_ROUND_UP | 0x8040;  // and denormals are zero
+    _mm_setcsr(callers);
+    int inside = 0;
+    {
+        const RoundToNearest guard;
+        inside = _mm_cvtss_si32(_mm_set_ss(2.1f));
+    }
+    const unsigned after = _mm_getcsr();
+    _mm_setcsr(before);
+    EXPECT_EQ(2, inside);
+    EXPECT_EQ(callers, after);
+}
+
+// A row of five goes through both the four lanes and the single one.
+template <class T>
+void expectStores(std::array<float, 5> values, std::array<int, 5> nearest, std::array<int, 5> truncated) {
+    T near[5], cut[5];
+    eachLane(5, [&](auto lane, int64_t i) {
+        storeNearest(near + i, load<decltype(lane)>(values.data() + i));
+        storeTruncated(cut + i, load<decltype(lane)>(values.data() + i));
+    });
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_EQ(nearest[i], near[i]) << values[i];
+        EXPECT_EQ(truncated[i], cut[i]) << values[i];
+    }
+    float back[5];
+    eachLane(5, [&](auto lane, int64_t i) { storeNearest(back + i, load<decltype(lane)>(near + i)); });
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(nearest[i], back[i]);
+}
+
+TEST(Lanes, RoundAndSaturate) {
+    expectStores<uint8_t>({0.5f, 1.5f, 254.5f, NAN, 254.5f}, {0, 2, 254, 0, 254}, {0, 1, 254, 0, 254});
+    expectStores<uint8_t>({-3, 300, 1e20f, -INFINITY, 1e20f}, {0, 255, 255, 0, 255}, {0, 255, 255, 0, 255});
+    expectStores<int8_t>({-3.5f, 127.5f, -1e20f, -2.5f, NAN}, {-4, 127, -128, -2, -128},
+                         {-3, 127, -128, -2, -128});
+    expectStores<int16_t>({-3.7f, 32767.4f, 1e20f, NAN, -4e4f}, {-4, 32767, 32767, -32768, -32768},
+                          {-3, 32767, 32767, -32768, -32768});
+    expectStores<uint16_t>({40000.6f, 65535.4f, 1e20f, NAN, 50000.5f}, {40001, 65535, 65535, 0, 50000},
+                           {40000, 65535, 65535, 0, 50000});
+}
+
+TEST(Numbers, ExponentialKeepsItsBits) {
+    struct {
+        float x, y;
+    } const cases[] = {
+        {0, 1},    {-0.0f, 1},        {1, 2.7182817f}, {-1, 0.36787945f}, {-87, 1.6458115e-38f},
+        {-104, 0}, {88.8f, INFINITY}, {128, INFINITY}, {-INFINITY, 0},    {INFINITY, INFINITY}};
+    for (const auto& c : cases) EXPECT_EQ(c.y, exponential(c.x)) << c.x;
+    EXPECT_TRUE(std::isnan(exponential(NAN)));
+}
+
+// Small calls keep ordinary stores, calls beyond any cache stream: the bytes must be the same.
+TEST(WriteOnly, WritesTheSameBytesEitherWay) {
+    std::vector<uint8_t> from(10000);
+    for (size_t i = 0; i < from.size(); ++i) from[i] = static_cast<uint8_t>(i * 7);
+    for (const Bytes touched : {Bytes(0), Bytes(int64_t{1} << 40)}) {
+        test::Guarded memory(from.size(), 3);
+        auto* to = reinterpret_cast<uint8_t*>(memory.data());
+        {
+            const WriteOnly out(touched);
+            out.copy(to, from.data(), from.size());
+            EXPECT_EQ(0, std::memcmp(to, from.data(), from.size()));
+            out.row(to, from.size(), [&](int64_t first, int64_t n, uint8_t* p) {
+                for (int64_t i = 0; i < n; ++i) p[i] = from[first + i] ^ 255;
+            });
+            for (size_t i = 0; i < from.size(); ++i) ASSERT_EQ(from[i] ^ 255, to[i]) << i;
+            out.copy(to + 1, to, from.size() - 1);  // overlapping
+        }
+        for (size_t i = 1; i < from.size(); ++i) ASSERT_EQ(from[i - 1] ^ 255, to[i]) << i;
+    }
+}
