@@ -23,4 +23,21 @@ class RoundToNearest {
     unsigned callers_;
 };
 
+// Keeps denormal operands from trapping until the end of the scope, and from showing in the caller's flags
+// after it.
+class IgnoreDenormals {
+  public:
+    IgnoreDenormals() : callers_(_mm_getcsr()) {
+        if (!(callers_ & _MM_MASK_DENORM)) _mm_setcsr(callers_ | _MM_MASK_DENORM);
+    }
+    ~IgnoreDenormals() {
+        if ((_mm_getcsr() ^ callers_) & (_MM_MASK_DENORM | _MM_EXCEPT_DENORM)) _mm_setcsr(callers_);
+    }
+    IgnoreDenormals(const IgnoreDenormals&) = delete;
+    IgnoreDenormals& operator=(const IgnoreDenormals&) = delete;
+
+  private:
+    unsigned callers_;
+};
+
 }  // namespace qvl

@@ -1,4 +1,4 @@
-// Pixels as floats, four at a time or one.
+// Pixels as floats, sixteen at a time, four or one.
 #pragma once
 
 #include <tmmintrin.h>
@@ -11,11 +11,26 @@
 
 namespace qvl {
 
-// Four floats. + - * / work on them as on one, also with a float beside them: 0.5f * (a + b).
+// Four floats. + - * work on them as on one, also with a float beside them: 0.5f * (a + b).
 using F4 = __m128;
 
-// Calls f(F4{}, i) for every four of n elements and f(float{}, i) for each one left over. One formula written
-// with `auto` serves both, so the end of a row gets the same bits as its middle:
+// Sixteen floats, likewise.
+struct F16 {
+    F4 v[4];
+
+    template <class Part>
+    static F16 each(Part part) {
+        return {{part(0), part(1), part(2), part(3)}};
+    }
+    friend F16 operator+(F16 a, F16 b) { return each([&](int i) { return a.v[i] + b.v[i]; }); }
+    friend F16 operator-(F16 a, F16 b) { return each([&](int i) { return a.v[i] - b.v[i]; }); }
+    friend F16 operator*(F16 a, F16 b) { return each([&](int i) { return a.v[i] * b.v[i]; }); }
+    friend F16 operator*(F16 a, float b) { return each([&](int i) { return a.v[i] * b; }); }
+    friend F16 operator*(float a, F16 b) { return each([&](int i) { return a * b.v[i]; }); }
+};
+
+// Calls f(lane, i) until elements 0 .. n - 1 are done; `lane` has the type for the elements from i on: F16, F4 or
+// float. One formula written with it serves all three, so the end of a row gets the same bits as its middle:
 //
 //     eachLane(width, [&](auto lane, int64_t i) {
 //         using F = decltype(lane);
@@ -24,35 +39,48 @@ using F4 = __m128;
 template <class Formula>
 inline void eachLane(int64_t n, Formula f) {
     int64_t i = 0;
+    for (; i + 16 <= n; i += 16) f(F16{}, i);
     for (; i + 4 <= n; i += 4) f(F4{}, i);
     for (; i < n; ++i) f(float{}, i);
 }
 
+// The low or the high half of a vector of 8- or 16-bit T, widened to elements of twice the size.
+template <class T>
+inline __m128i widenLow(__m128i v) {
+    const __m128i zero = _mm_setzero_si128();
+    if constexpr (sizeof(T) == 1) {
+        return std::is_signed_v<T> ? _mm_srai_epi16(_mm_unpacklo_epi8(zero, v), 8) : _mm_unpacklo_epi8(v, zero);
+    } else {
+        return std::is_signed_v<T> ? _mm_srai_epi32(_mm_unpacklo_epi16(zero, v), 16)
+                                   : _mm_unpacklo_epi16(v, zero);
+    }
+}
+template <class T>
+inline __m128i widenHigh(__m128i v) {
+    return widenLow<T>(_mm_unpackhi_epi64(v, v));
+}
+template <class T>  // what bytes are widened to first
+using Word = std::conditional_t<std::is_signed_v<T>, int16_t, uint16_t>;
+
 template <class F, class T>
 inline F load(const T* p) {
+    const auto* vector = reinterpret_cast<const __m128i*>(p);
     if constexpr (std::same_as<F, float>) {
         return static_cast<float>(*p);
+    } else if constexpr (std::same_as<F, F16> && sizeof(T) == 1) {
+        const __m128i all = _mm_loadu_si128(vector), low = widenLow<T>(all), high = widenHigh<T>(all);
+        return {{_mm_cvtepi32_ps(widenLow<Word<T>>(low)), _mm_cvtepi32_ps(widenHigh<Word<T>>(low)),
+                 _mm_cvtepi32_ps(widenLow<Word<T>>(high)), _mm_cvtepi32_ps(widenHigh<Word<T>>(high))}};
+    } else if constexpr (std::same_as<F, F16>) {
+        return F16::each([&](int i) { return load<F4>(p + 4 * i); });
     } else if constexpr (std::same_as<T, float>) {
         return _mm_loadu_ps(p);
-    } else if constexpr (sizeof(T) == 1) {
+    } else if constexpr (sizeof(T) == 2) {
+        return _mm_cvtepi32_ps(widenLow<T>(_mm_loadl_epi64(vector)));
+    } else {
         int32_t four;
         std::memcpy(&four, p, 4);
-        const __m128i bytes = _mm_cvtsi32_si128(four);
-        if constexpr (std::is_signed_v<T>) {  // into the top byte, then down with the sign
-            const __m128i top = _mm_unpacklo_epi8(_mm_setzero_si128(), bytes);
-            return _mm_cvtepi32_ps(_mm_srai_epi32(_mm_unpacklo_epi16(_mm_setzero_si128(), top), 24));
-        } else {
-            const __m128i low = _mm_unpacklo_epi8(bytes, _mm_setzero_si128());
-            return _mm_cvtepi32_ps(_mm_unpacklo_epi16(low, _mm_setzero_si128()));
-        }
-    } else {
-        static_assert(sizeof(T) == 2);
-        const __m128i words = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(p));
-        if constexpr (std::is_signed_v<T>) {
-            return _mm_cvtepi32_ps(_mm_srai_epi32(_mm_unpacklo_epi16(_mm_setzero_si128(), words), 16));
-        } else {
-            return _mm_cvtepi32_ps(_mm_unpacklo_epi16(words, _mm_setzero_si128()));
-        }
+        return _mm_cvtepi32_ps(widenLow<Word<T>>(widenLow<T>(_mm_cvtsi32_si128(four))));
     }
 }
 
@@ -77,14 +105,19 @@ inline F4 clampTo(F4 v) {
     return _mm_min_ps(_mm_max_ps(v, _mm_set1_ps(low)), _mm_set1_ps(high));
 }
 
-// Four int32 that lie within the range of T.
+inline void storeFloats(float* p, float v) { *p = v; }
+inline void storeFloats(float* p, F4 v) { _mm_storeu_ps(p, v); }
+inline void storeFloats(float* p, F16 v) {
+    for (int i = 0; i < 4; ++i) _mm_storeu_ps(p + 4 * i, v.v[i]);
+}
+
+// Stores int32 that lie within the range of T.
 template <class T>
 inline void storeWithin(T* p, __m128i v) {
     if constexpr (sizeof(T) == 1) {
         const __m128i words = _mm_packs_epi32(v, v);
-        const __m128i bytes =
-            std::is_signed_v<T> ? _mm_packs_epi16(words, words) : _mm_packus_epi16(words, words);
-        const int32_t four = _mm_cvtsi128_si32(bytes);
+        const int32_t four = _mm_cvtsi128_si32(std::is_signed_v<T> ? _mm_packs_epi16(words, words)
+                                                                   : _mm_packus_epi16(words, words));
         std::memcpy(p, &four, 4);
     } else {
         static_assert(sizeof(T) == 2);
@@ -92,39 +125,42 @@ inline void storeWithin(T* p, __m128i v) {
                          std::is_signed_v<T> ? _mm_packs_epi32(v, v) : packU16(v, v));
     }
 }
-
-// Stores a result, held within the range of an integer T and rounded to nearest in the caller's rounding
-// mode.
 template <class T>
-inline void storeNearest(T* p, float v) {
-    if constexpr (std::same_as<T, float>) {
-        *p = v;
+inline void storeWithin(T* p, __m128i a, __m128i b, __m128i c, __m128i d) {
+    if constexpr (sizeof(T) == 1) {
+        const __m128i low = _mm_packs_epi32(a, b), high = _mm_packs_epi32(c, d);
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(p),
+                         std::is_signed_v<T> ? _mm_packs_epi16(low, high) : _mm_packus_epi16(low, high));
     } else {
-        *p = static_cast<T>(_mm_cvtss_si32(_mm_set_ss(clampTo<T>(v))));
+        for (const __m128i v : {a, b, c, d}) storeWithin(p, v), p += 4;
     }
 }
-template <class T>
-inline void storeNearest(T* p, F4 v) {
+
+// Stores a result, held within the range of an integer T and rounded to nearest in the caller's rounding mode.
+template <class T, class F>
+inline void storeNearest(T* p, F v) {
     if constexpr (std::same_as<T, float>) {
-        _mm_storeu_ps(p, v);
+        storeFloats(p, v);
+    } else if constexpr (std::same_as<F, float>) {
+        *p = static_cast<T>(_mm_cvtss_si32(_mm_set_ss(clampTo<T>(v))));
+    } else if constexpr (std::same_as<F, F16>) {
+        const auto part = [&](int i) { return _mm_cvtps_epi32(clampTo<T>(v.v[i])); };
+        storeWithin(p, part(0), part(1), part(2), part(3));
     } else {
         storeWithin(p, _mm_cvtps_epi32(clampTo<T>(v)));
     }
 }
 
 // The same, rounded toward zero.
-template <class T>
-inline void storeTruncated(T* p, float v) {
+template <class T, class F>
+inline void storeTruncated(T* p, F v) {
     if constexpr (std::same_as<T, float>) {
-        *p = v;
-    } else {
+        storeFloats(p, v);
+    } else if constexpr (std::same_as<F, float>) {
         *p = static_cast<T>(clampTo<T>(v));
-    }
-}
-template <class T>
-inline void storeTruncated(T* p, F4 v) {
-    if constexpr (std::same_as<T, float>) {
-        _mm_storeu_ps(p, v);
+    } else if constexpr (std::same_as<F, F16>) {
+        const auto part = [&](int i) { return _mm_cvttps_epi32(clampTo<T>(v.v[i])); };
+        storeWithin(p, part(0), part(1), part(2), part(3));
     } else {
         storeWithin(p, _mm_cvttps_epi32(clampTo<T>(v)));
     }

@@ -9,27 +9,28 @@
 
 namespace qvl {
 
-// One direction of an image that goes on beyond its edges: `size` pixels, and the rule for the positions
-// before 0 and from `size` on. `low` and `high` say that the pixels beyond that side lie in memory.
+// One direction of an image that goes on beyond its edges: `size` pixels, and the rule for the positions before 0
+// and from `size` on.
 struct Axis {
     static constexpr int64_t none = std::numeric_limits<int64_t>::min();
+    static constexpr int64_t plenty = std::numeric_limits<int32_t>::max();
 
     int64_t size;
     QvlBorderType kind;
-    bool low = false, high = false;
-    // Where a reflection crosses the whole line and lands beyond a side in memory: whether it is read there,
-    // or reflected back into the image. The two differ on lines shorter than the reach only.
+    int64_t low = 0, high = 0;  // how many pixels beyond that side lie in memory
+    // Where a reflection crosses the whole line and lands beyond a side in memory: whether it is read there, or
+    // reflected back into the image. The two differ on lines shorter than the reach only.
     bool reflectsIntoMemory = true;
 
     // The position that is read for position p, or `none`: the constant.
     constexpr int64_t source(int64_t p) const {
-        bool inMemoryCounts = true;
+        bool memoryCounts = true;
         while (p < 0 || p >= size) {
-            if (inMemoryCounts && (p < 0 ? low : high)) return p;
+            if (memoryCounts && (p < 0 ? low : high) > 0) return std::clamp(p, -low, size - 1 + high);
             if (kind == QVL_BORDER_REPLICATE) return p < 0 ? 0 : size - 1;
             if (kind != QVL_BORDER_MIRROR) return none;
-            inMemoryCounts = reflectsIntoMemory;
-            if (size == 1 && !(inMemoryCounts && (low || high))) return 0;
+            memoryCounts = reflectsIntoMemory;
+            if (size == 1 && !(memoryCounts && low + high > 0)) return 0;
             p = p < 0 ? -p : 2 * (size - 1) - p;
         }
         return p;
@@ -42,21 +43,31 @@ struct Border {
 
     constexpr QvlBorderType kind() const { return code & 15; }
     constexpr Axis across(int64_t width) const {
-        return {width, kind(), (code & QVL_BORDER_LEFT_IN_MEMORY) != 0,
-                (code & QVL_BORDER_RIGHT_IN_MEMORY) != 0};
+        return {width, kind(), inMemory(QVL_BORDER_LEFT_IN_MEMORY), inMemory(QVL_BORDER_RIGHT_IN_MEMORY)};
     }
     constexpr Axis down(int64_t height) const {
-        return {height, kind(), (code & QVL_BORDER_TOP_IN_MEMORY) != 0,
-                (code & QVL_BORDER_BOTTOM_IN_MEMORY) != 0};
+        return {height, kind(), inMemory(QVL_BORDER_TOP_IN_MEMORY), inMemory(QVL_BORDER_BOTTOM_IN_MEMORY)};
     }
+
+  private:
+    constexpr int64_t inMemory(QvlBorderType side) const { return code & side ? Axis::plenty : 0; }
 };
+
+// The codes that most filters accept: replicate, mirror or constant with any sides in memory, or all four
+// sides there.
+constexpr bool isFilterBorder(QvlBorderType code) {
+    const QvlBorderType kind = Border{code}.kind();
+    return code == QVL_BORDER_IN_MEMORY ||
+           (code >= 0 && code <= 0xFF &&
+            (kind == QVL_BORDER_REPLICATE || kind == QVL_BORDER_MIRROR || kind == QVL_BORDER_CONSTANT));
+}
 
 // Writes positions first .. first + count - 1 of the extended row to dst.
 template <class P>
 void extendRow(P* dst, const P* row, int64_t first, int64_t count, const Axis& across, const P& value) {
     const int64_t end = first + count;
-    const int64_t innerFrom = across.low ? first : std::clamp<int64_t>(0, first, end);
-    const int64_t innerTo = across.high ? end : std::clamp(across.size, innerFrom, end);
+    const int64_t innerFrom = across.low > 0 ? first : std::clamp<int64_t>(0, first, end);
+    const int64_t innerTo = across.high > 0 ? end : std::clamp(across.size, innerFrom, end);
     const auto byRule = [&](int64_t from, int64_t to) {
         for (int64_t p = from; p < to; ++p) {
             const int64_t s = across.source(p);

@@ -58,9 +58,10 @@ TEST(Border, CopiesFollowTheRuleForEveryPixelSize) {
     expectExtended<16>();
 }
 
-TEST(Border, ReflectionsCanBeKeptInsideTheImage) {
-    Axis axis{2, QVL_BORDER_MIRROR, false, true};
+TEST(Border, ReflectionsIntoMemoryStayWhereItWasPromised) {
+    Axis axis{2, QVL_BORDER_MIRROR, 0, 2};
     EXPECT_EQ(3, axis.source(-3));
+    EXPECT_EQ(3, axis.source(-9)) << "the outermost pixel";
     axis.reflectsIntoMemory = false;
     EXPECT_EQ(1, axis.source(-3));
     EXPECT_EQ(3, axis.source(3)) << "the side in memory itself";

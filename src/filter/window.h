@@ -1,0 +1,82 @@
+// How a filter walks over an image: along each row in stretches, down the image with a window of filtered
+// rows. Only the arithmetic differs from filter to filter; it is passed in.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+#include "image/border.h"
+
+namespace qvl {
+
+// The outputs of a row whose kernel reaches beyond its left end, beyond its right end, or neither.
+enum class Stretch { left, inner, right };
+
+// Calls filter(cells, x, n, stretch) until every pixel of the row is done: outputs x .. x + n - 1, with
+// `cells` at the pixel under tap 0 of output x and its neighbours following, C elements each. `taps` is the
+// length of the kernel, `anchor` the tap over the output pixel. The inner stretch, nearly all of the row, is
+// read in place; the ends are bordered copies in `scratch`, which has room for 2 (taps - 1) pixels.
+template <int C, class T, class Filter>
+void eachStretch(const T* row, Axis across, int taps, int anchor, const T* borderValue, T* scratch,
+                 Filter filter) {
+    using P = Pixel<C * sizeof(T)>;
+    across.low = std::min<int64_t>(across.low, anchor);  // no reflection reads further out than the kernel itself
+    across.high = std::min<int64_t>(across.high, taps - 1 - anchor);
+    const auto bordered = [&](int64_t first, int64_t count) {
+        extendRow(reinterpret_cast<P*>(scratch), reinterpret_cast<const P*>(row), first, count, across,
+                  *reinterpret_cast<const P*>(borderValue));
+        return static_cast<const T*>(scratch);
+    };
+    const int64_t left = std::min<int64_t>(anchor, across.size);
+    const int64_t inner = std::max<int64_t>(across.size - taps + 1, 0);
+    const int64_t right = across.size - left - inner;
+    if (left > 0) filter(bordered(-anchor, left + taps - 1), int64_t{0}, left, Stretch::left);
+    if (inner > 0) filter(row, left, inner, Stretch::inner);
+    if (right > 0)
+        filter(bordered(left + inner - anchor, right + taps - 1), left + inner, right, Stretch::right);
+}
+
+// Filtered rows that lie one above the other, from the top.
+template <class T>
+struct Window {
+    T* ring;
+    int64_t rowSize;
+    int taps, top;
+
+    T* operator[](int j) const { return ring + (top + j < taps ? top + j : top + j - taps) * rowSize; }
+};
+
+// Calls emit(y, window) for every output row y, with the `taps` rows that a kernel centred at (taps - 1) / 2
+// needs.
+//
+// makeRow(y, slot) writes a filtered source row of `rowSize` elements; y lies outside the image where the
+// rows beyond it are in memory. makeConstant(slot) writes what a row of border values becomes. Every source
+// row is made once, before the output row of the same index is emitted, so an image may be filtered in place;
+// a replicated or mirrored row is a copy of one that is still in the ring, which has `taps` rows.
+template <class T, class MakeRow, class MakeConstant, class Emit>
+void eachWindow(const Axis& down, int taps, T* ring, int64_t rowSize, MakeRow makeRow,
+                MakeConstant makeConstant, Emit emit) {
+    const int above = (taps - 1) / 2, below = taps - 1 - above;
+    const auto slot = [=](int64_t y) { return ring + (y + above) % taps * rowSize; };
+    const auto enter = [&](int64_t y) {
+        const int64_t source = down.source(y);
+        if (source == y) {
+            makeRow(y, slot(y));
+        } else if (source == Axis::none) {
+            makeConstant(slot(y));
+        } else if (slot(source) != slot(y)) {
+            std::copy_n(slot(source), rowSize, slot(y));
+        }
+    };
+    for (const bool itself : {true, false}) {  // the copies after what they copy
+        for (int64_t y = -above; y <= below; ++y) {
+            if ((down.source(y) == y) == itself) enter(y);
+        }
+    }
+    for (int64_t y = 0; y < down.size; ++y) {
+        if (y > 0) enter(y + below);
+        emit(y, Window<T>{ring, rowSize, taps, static_cast<int>(y % taps)});
+    }
+}
+
+}  // namespace qvl

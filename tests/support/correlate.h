@@ -1,0 +1,52 @@
+// What a linear filter computes, said plainly.
+#pragma once
+
+#include "support/border.h"
+#include "support/image.h"
+
+namespace qvl::test {
+
+// The border of a filtered image: the code, the constant, and whether a vertical reflection on an image lower than the
+// kernel may land in the memory beyond it.
+struct FilterBorder {
+    QvlBorderType code;
+    double constant = 0;
+    bool downIntoMemory = true;
+};
+
+// The value that a filter sees at (x, y), which may lie outside the image.
+template <class T>
+double pixelAt(const Image<T>& src, int64_t x, int64_t y, int64_t c, const FilterBorder& border) {
+    const auto beyond = [&](QvlBorderType side) { return (border.code & side) != 0; };
+    const auto sx = borderSource(x, src.width(), border.code & 15, beyond(QVL_BORDER_LEFT_IN_MEMORY),
+                                 beyond(QVL_BORDER_RIGHT_IN_MEMORY));
+    const auto sy = borderSource(y, src.height(), border.code & 15, beyond(QVL_BORDER_TOP_IN_MEMORY),
+                                 beyond(QVL_BORDER_BOTTOM_IN_MEMORY), border.downIntoMemory);
+    return sx && sy ? src.at(*sx, *sy, c) : border.constant;
+}
+
+// The sum of tap(i, j) times the pixel under it, a kernel of width x height centred on (x, y).
+template <class T, class Tap>
+double correlate(const Image<T>& src, int64_t x, int64_t y, int64_t c, int width, int height, Tap tap,
+                 const FilterBorder& border) {
+    double sum = 0;
+    for (int j = 0; j < height; ++j) {
+        for (int i = 0; i < width; ++i) {
+            sum += tap(i, j) * pixelAt(src, x + i - (width - 1) / 2, y + j - (height - 1) / 2, c, border);
+        }
+    }
+    return sum;
+}
+
+// Every border code that most filters accept.
+inline std::vector<QvlBorderType> filterBorders() {
+    std::vector<QvlBorderType> codes{QVL_BORDER_IN_MEMORY};
+    for (QvlBorderType sides = 0; sides <= QVL_BORDER_IN_MEMORY; sides += 0x10) {
+        for (const auto kind : {QVL_BORDER_REPLICATE, QVL_BORDER_MIRROR, QVL_BORDER_CONSTANT}) {
+            codes.push_back(sides | kind);
+        }
+    }
+    return codes;
+}
+
+}  // namespace qvl::test
