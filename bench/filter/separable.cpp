@@ -11,7 +11,8 @@ static void separable(const std::string& name, int channels, QvlDataType type, I
                 const std::vector<Tap> kernel(taps, Tap(1));
                 const QvlSize kernelSize{taps, taps};
                 int32_t bytes = 0;
-                qvliFilterSeparableGetSpecSize(kernelSize, sizeof(Tap) == 2 ? QVL_16S : QVL_32F, channels, &bytes);
+                qvliFilterSeparableGetSpecSize(kernelSize, sizeof(Tap) == 2 ? QVL_16S : QVL_32F, channels,
+                                               &bytes);
                 std::vector<uint8_t> spec(bytes);
                 init(kernel.data(), kernelSize, channels, reinterpret_cast<QvlSeparableSpec*>(spec.data()));
                 qvliFilterSeparableGetBufferSize(size, kernelSize, type, QVL_32F, channels, &bytes);
@@ -37,14 +38,17 @@ static const bool added = add([] {
             return filter(src, srcStep, dst, dstStep, size, QVL_BORDER_REPLICATE, {}, spec, buffer);
         };
     };
-    separable<int16_t, uint8_t>("FilterSeparable_8u_C1R", 1, QVL_8U, shorts, replicate(qvliFilterSeparable_8u_C1R));
-    separable<float, uint16_t>("FilterSeparable_16u_C1R", 1, QVL_16U, floats, replicate(qvliFilterSeparable_16u_C1R));
-    separable<float, float>("FilterSeparable_32f_C1R", 1, QVL_32F, floats, replicate(qvliFilterSeparable_32f_C1R));
+    separable<int16_t, uint8_t>("FilterSeparable_8u_C1R", 1, QVL_8U, shorts,
+                                replicate(qvliFilterSeparable_8u_C1R));
+    separable<float, uint16_t>("FilterSeparable_16u_C1R", 1, QVL_16U, floats,
+                               replicate(qvliFilterSeparable_16u_C1R));
+    separable<float, float>("FilterSeparable_32f_C1R", 1, QVL_32F, floats,
+                            replicate(qvliFilterSeparable_32f_C1R));
     separable<int16_t, uint8_t>(
         "FilterSeparable_8u_C3R", 3, QVL_8U, shorts,
-        [value = std::vector<uint8_t>(3)](auto src, int srcStep, auto dst, int dstStep, QvlSize size, auto spec,
-                                          uint8_t* buffer) {
-            return qvliFilterSeparable_8u_C3R(src, srcStep, dst, dstStep, size, QVL_BORDER_REPLICATE, value.data(),
-                                              spec, buffer);
+        [value = std::vector<uint8_t>(3)](auto src, int srcStep, auto dst, int dstStep, QvlSize size,
+                                          auto spec, uint8_t* buffer) {
+            return qvliFilterSeparable_8u_C3R(src, srcStep, dst, dstStep, size, QVL_BORDER_REPLICATE,
+                                              value.data(), spec, buffer);
         });
 });

@@ -22,15 +22,26 @@ struct F16 {
     static F16 each(Part part) {
         return {{part(0), part(1), part(2), part(3)}};
     }
-    friend F16 operator+(F16 a, F16 b) { return each([&](int i) { return a.v[i] + b.v[i]; }); }
-    friend F16 operator-(F16 a, F16 b) { return each([&](int i) { return a.v[i] - b.v[i]; }); }
-    friend F16 operator*(F16 a, F16 b) { return each([&](int i) { return a.v[i] * b.v[i]; }); }
-    friend F16 operator*(F16 a, float b) { return each([&](int i) { return a.v[i] * b; }); }
-    friend F16 operator*(float a, F16 b) { return each([&](int i) { return a * b.v[i]; }); }
+    friend F16 operator+(F16 a, F16 b) {
+        return each([&](int i) { return a.v[i] + b.v[i]; });
+    }
+    friend F16 operator-(F16 a, F16 b) {
+        return each([&](int i) { return a.v[i] - b.v[i]; });
+    }
+    friend F16 operator*(F16 a, F16 b) {
+        return each([&](int i) { return a.v[i] * b.v[i]; });
+    }
+    friend F16 operator*(F16 a, float b) {
+        return each([&](int i) { return a.v[i] * b; });
+    }
+    friend F16 operator*(float a, F16 b) {
+        return each([&](int i) { return a * b.v[i]; });
+    }
 };
 
-// Calls f(lane, i) until elements 0 .. n - 1 are done; `lane` has the type for the elements from i on: F16, F4 or
-// float. One formula written with it serves all three, so the end of a row gets the same bits as its middle:
+// Calls f(lane, i) until elements 0 .. n - 1 are done; `lane` has the type for the elements from i on: F16,
+// F4 or float. One formula written with it serves all three, so the end of a row gets the same bits as its
+// middle:
 //
 //     eachLane(width, [&](auto lane, int64_t i) {
 //         using F = decltype(lane);
@@ -49,7 +60,8 @@ template <class T>
 inline __m128i widenLow(__m128i v) {
     const __m128i zero = _mm_setzero_si128();
     if constexpr (sizeof(T) == 1) {
-        return std::is_signed_v<T> ? _mm_srai_epi16(_mm_unpacklo_epi8(zero, v), 8) : _mm_unpacklo_epi8(v, zero);
+        return std::is_signed_v<T> ? _mm_srai_epi16(_mm_unpacklo_epi8(zero, v), 8)
+                                   : _mm_unpacklo_epi8(v, zero);
     } else {
         return std::is_signed_v<T> ? _mm_srai_epi32(_mm_unpacklo_epi16(zero, v), 16)
                                    : _mm_unpacklo_epi16(v, zero);
@@ -136,7 +148,8 @@ inline void storeWithin(T* p, __m128i a, __m128i b, __m128i c, __m128i d) {
     }
 }
 
-// Stores a result, held within the range of an integer T and rounded to nearest in the caller's rounding mode.
+// Stores a result, held within the range of an integer T and rounded to nearest in the caller's rounding
+// mode.
 template <class T, class F>
 inline void storeNearest(T* p, F v) {
     if constexpr (std::same_as<T, float>) {

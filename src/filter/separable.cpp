@@ -83,14 +83,34 @@ const float* floatTaps(const QvlSeparableSpec* pSpec, const QvlSeparableSpec& sp
     return taps;
 }
 
+// Five taps on bytes promise their exact sum, rounded once. Floats keep that unless the taps are so heavy
+// that a sum on the way can pass 2^24.
+template <int C>
+bool filterFiveHeavyTaps(const uint8_t* cells, const float* taps, float reciprocal, float* dst, int64_t n) {
+    float total = 0;
+    for (int j = 0; j < 5; ++j) total += std::fabs(taps[j]);
+    if (255 * total <= 1 << 24) return false;
+    for (int64_t i = 0; i < n; ++i) {
+        double sum = 0;
+        for (int j = 0; j < 5; ++j) sum += static_cast<double>(taps[j]) * cells[i + j * C];
+        dst[i] = static_cast<float>(sum) * reciprocal;
+    }
+    return true;
+}
+
 // dst[i] = reciprocal * sum of taps[j] * cells[i + j * C]
 template <int C, class Src>
-void filterRow(const Src* cells, const float* taps, int count, float reciprocal, float* dst, int64_t n) {
-    withTaps(taps, count, [=](auto tap) {
-        eachLane(n, [=](auto lane, int64_t i) {
-            using F = decltype(lane);
-            const auto product = [=](int64_t j) { return tap[j] * load<F>(cells + i + j * C); };
-            storeNearest(dst + i, sumInOrder(tap, product) * reciprocal);
+void filterRow(const Src* cells, const float* taps, int count, float reciprocal, float* dst, int64_t size) {
+    if constexpr (sizeof(Src) == 1) {
+        if (count == 5 && filterFiveHeavyTaps<C>(cells, taps, reciprocal, dst, size)) return;
+    }
+    withFloatCells(cells, int64_t{C} * (count - 1), size, [=](auto* p, int64_t x, int64_t n) {
+        withTaps(taps, count, [=](auto tap) {
+            eachLane(n, [=](auto lane, int64_t i) {
+                using F = decltype(lane);
+                const auto product = [=](int64_t j) { return tap[j] * load<F>(p + i + j * C); };
+                storeFloats(dst + x + i, sumInOrder(tap, product) * reciprocal);
+            });
         });
     });
 }

@@ -1,9 +1,12 @@
-// Sums of products in a fixed order. A filter passes in product(i), tap i times pixel i, of sixteen, four or one floats,
-// so rows and columns share them.
+// Sums of products in a fixed order. A filter passes in product(i), tap i times pixel i, of sixteen, four or
+// one floats, so rows and columns share them.
 #pragma once
 
 #include <algorithm>
 #include <array>
+#include <cstdint>
+
+#include "core/lanes.h"
 
 namespace qvl {
 
@@ -16,8 +19,8 @@ struct AnyTaps {
     float operator[](int i) const { return taps[i]; }
 };
 
-// Calls f with the taps: as an array where their number is one of the usual, so that loops over them are unrolled and
-// the taps stay in registers.
+// Calls f with the taps: as an array where their number is one of the usual, so that loops over them are
+// unrolled and the taps stay in registers.
 template <class F>
 void withTaps(const float* taps, int count, F f) {
     const auto asArray = [&](auto array) {
@@ -30,6 +33,23 @@ void withTaps(const float* taps, int count, F f) {
         asArray(std::array<float, 5>());
     } else {
         f(AnyTaps{taps, count});
+    }
+}
+
+// Calls sum(cells, x, n) for outputs x .. x + n - 1 until all `count` are done, with the cells that they
+// need, `reach` more than outputs. Integer cells become floats once, a block at a time in the first cache,
+// instead of once for each tap; a kernel too long for that gets them as they are.
+template <class T, class Sum>
+inline void withFloatCells(const T* cells, int64_t reach, int64_t count, Sum sum) {
+    constexpr int64_t blockSize = 1024;
+    if (std::is_same_v<T, float> || reach > blockSize / 2) return sum(cells, int64_t{0}, count);
+    float block[blockSize];
+    for (int64_t x = 0; x < count; x += blockSize - reach) {
+        const int64_t n = std::min(blockSize - reach, count - x);
+        eachLane(n + reach, [=, &block](auto lane, int64_t i) {
+            storeFloats(block + i, load<decltype(lane)>(cells + x + i));
+        });
+        sum(static_cast<const float*>(block), x, n);
     }
 }
 

@@ -20,7 +20,8 @@ template <int C, class T, class Filter>
 void eachStretch(const T* row, Axis across, int taps, int anchor, const T* borderValue, T* scratch,
                  Filter filter) {
     using P = Pixel<C * sizeof(T)>;
-    across.low = std::min<int64_t>(across.low, anchor);  // no reflection reads further out than the kernel itself
+    across.low =
+        std::min<int64_t>(across.low, anchor);  // no reflection reads further out than the kernel itself
     across.high = std::min<int64_t>(across.high, taps - 1 - anchor);
     const auto bordered = [&](int64_t first, int64_t count) {
         extendRow(reinterpret_cast<P*>(scratch), reinterpret_cast<const P*>(row), first, count, across,

@@ -9,8 +9,8 @@
 
 namespace qvl {
 
-// One direction of an image that goes on beyond its edges: `size` pixels, and the rule for the positions before 0
-// and from `size` on.
+// One direction of an image that goes on beyond its edges: `size` pixels, and the rule for the positions
+// before 0 and from `size` on.
 struct Axis {
     static constexpr int64_t none = std::numeric_limits<int64_t>::min();
     static constexpr int64_t plenty = std::numeric_limits<int32_t>::max();
@@ -18,8 +18,8 @@ struct Axis {
     int64_t size;
     QvlBorderType kind;
     int64_t low = 0, high = 0;  // how many pixels beyond that side lie in memory
-    // Where a reflection crosses the whole line and lands beyond a side in memory: whether it is read there, or
-    // reflected back into the image. The two differ on lines shorter than the reach only.
+    // Where a reflection crosses the whole line and lands beyond a side in memory: whether it is read there,
+    // or reflected back into the image. The two differ on lines shorter than the reach only.
     bool reflectsIntoMemory = true;
 
     // The position that is read for position p, or `none`: the constant.

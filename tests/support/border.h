@@ -8,8 +8,9 @@
 
 namespace qvl::test {
 
-// Which pixel of a line of n is read at position p; nothing: the constant. `low` and `high`: the pixels beyond
-// that side lie in memory. `intoMemory`: a reflection that crosses the line is read from the memory beyond it.
+// Which pixel of a line of n is read at position p; nothing: the constant. `low` and `high`: the pixels
+// beyond that side lie in memory. `intoMemory`: a reflection that crosses the line is read from the memory
+// beyond it.
 inline std::optional<int64_t> borderSource(int64_t p, int64_t n, QvlBorderType kind, bool low, bool high,
                                            bool intoMemory = true) {
     if ((p >= 0 || low) && (p < n || high)) return p;

@@ -6,8 +6,8 @@
 
 namespace qvl::test {
 
-// The border of a filtered image: the code, the constant, and whether a vertical reflection on an image lower than the
-// kernel may land in the memory beyond it.
+// The border of a filtered image: the code, the constant, and whether a vertical reflection on an image lower
+// than the kernel may land in the memory beyond it.
 struct FilterBorder {
     QvlBorderType code;
     double constant = 0;
