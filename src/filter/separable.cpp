@@ -105,7 +105,7 @@ void filterRow(const Src* cells, const float* taps, int count, float reciprocal,
         if (count == 5 && filterFiveHeavyTaps<C>(cells, taps, reciprocal, dst, size)) return;
     }
     withFloatCells(cells, int64_t{C} * (count - 1), size, [=](auto* p, int64_t x, int64_t n) {
-        withTaps(taps, count, [=](auto tap) {
+        withTaps<3, 5>(taps, count, [=](auto tap) {
             eachLane(n, [=](auto lane, int64_t i) {
                 using F = decltype(lane);
                 const auto product = [=](int64_t j) { return tap[j] * load<F>(p + i + j * C); };
@@ -118,7 +118,7 @@ void filterRow(const Src* cells, const float* taps, int count, float reciprocal,
 // dst[i] = reciprocal * sum of taps[j] * rows[j][i], truncated
 template <class Dst>
 void filterColumns(Window<float> rows, const float* taps, float reciprocal, Dst* dst, int64_t n) {
-    withTaps(taps, rows.taps, [=](auto tap) {
+    withTaps<3, 5>(taps, rows.taps, [=](auto tap) {
         eachLane(n, [=](auto lane, int64_t i) {
             using F = decltype(lane);
             const auto product = [=](int j) { return tap[j] * load<F>(rows[j] + i); };
@@ -147,19 +147,20 @@ QvlStatus filter(View<const Src> src, View<Dst> dst, Size roi, QvlBorderType bor
 
     const auto spec = loadAt<QvlSeparableSpec>(pSpec);
     const float reciprocal = 1.0f / static_cast<float>(spec.divisor);
+    const int anchor = (spec.width - 1) / 2;
     const int64_t rowSize = roi.width * C;
     WorkBuffer buffer(pBuffer);
     const float* const rowTaps = floatTaps(pSpec, spec, buffer.take<float>(Bytes(spec.width) + spec.height));
     const float* const columnTaps = rowTaps + spec.width;
     float* const ring = buffer.take<float>(Bytes(rowSize) * spec.height);
-    Src* const ends = buffer.take<Src>(Bytes(2 * C) * (spec.width - 1));
+    Src* const ends = buffer.take<Src>(Bytes(C) * stretchScratch(roi.width, spec.width, anchor));
 
     const Border border{borderType};
     Axis down = border.down(roi.height);
     down.reflectsIntoMemory = false;
     const auto makeRow = [&](int64_t y, float* slot) {
-        eachStretch<C>(src.row(y), border.across(roi.width), spec.width, (spec.width - 1) / 2, pBorderValue,
-                       ends, [&](const Src* cells, int64_t x, int64_t n, Stretch) {
+        eachStretch<C>(src.row(y), border.across(roi.width), spec.width, anchor, pBorderValue, ends,
+                       [&](const Src* cells, int64_t x, int64_t n, Stretch) {
                            filterRow<C>(cells, rowTaps, spec.width, reciprocal, slot + x * C, n * C);
                        });
     };

@@ -7,33 +7,31 @@
 #include <cstdint>
 
 #include "core/lanes.h"
+#include "core/unaligned.h"
 
 namespace qvl {
 
-// Taps of a number that is known only when the filter runs.
+// Taps of a number that is known only when the filter runs, at any address.
 struct AnyTaps {
-    const float* taps;
+    const std::byte* taps;
     int count;
 
     int size() const { return count; }
-    float operator[](int i) const { return taps[i]; }
+    float operator[](int i) const { return loadAt<float>(taps + int64_t{4} * i); }
 };
 
-// Calls f with the taps: as an array where their number is one of the usual, so that loops over them are
+// Calls f with the taps: as an array where their number is one of the usual ones, so that loops over them are
 // unrolled and the taps stay in registers.
-template <class F>
-void withTaps(const float* taps, int count, F f) {
-    const auto asArray = [&](auto array) {
-        std::copy_n(taps, array.size(), array.begin());
+template <int... usual, class F>
+inline void withTaps(const void* taps, int count, F f) {
+    const auto unrolled = [&](auto array) {
+        if (count != static_cast<int>(array.size())) return false;
+        std::memcpy(array.data(), taps, sizeof array);
         f(array);
+        return true;
     };
-    if (count == 3) {
-        asArray(std::array<float, 3>());
-    } else if (count == 5) {
-        asArray(std::array<float, 5>());
-    } else {
-        f(AnyTaps{taps, count});
-    }
+    if (!(unrolled(std::array<float, usual>()) || ...))
+        f(AnyTaps{static_cast<const std::byte*>(taps), count});
 }
 
 // Calls sum(cells, x, n) for outputs x .. x + n - 1 until all `count` are done, with the cells that they

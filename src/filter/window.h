@@ -12,10 +12,15 @@ namespace qvl {
 // The outputs of a row whose kernel reaches beyond its left end, beyond its right end, or neither.
 enum class Stretch { left, inner, right };
 
+// The pixels that eachStretch needs as scratch.
+constexpr int64_t stretchScratch(int64_t width, int taps, int anchor) {
+    return taps - 1 + std::min<int64_t>(std::max(anchor, taps - 1 - anchor), width);
+}
+
 // Calls filter(cells, x, n, stretch) until every pixel of the row is done: outputs x .. x + n - 1, with
 // `cells` at the pixel under tap 0 of output x and its neighbours following, C elements each. `taps` is the
 // length of the kernel, `anchor` the tap over the output pixel. The inner stretch, nearly all of the row, is
-// read in place; the ends are bordered copies in `scratch`, which has room for 2 (taps - 1) pixels.
+// read in place; the ends are bordered copies in `scratch`.
 template <int C, class T, class Filter>
 void eachStretch(const T* row, Axis across, int taps, int anchor, const T* borderValue, T* scratch,
                  Filter filter) {

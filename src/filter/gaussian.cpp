@@ -1,0 +1,295 @@
+#include "qvlcv/gaussian.h"
+
+#include "core/check.h"
+#include "core/lanes.h"
+#include "core/numbers.h"
+#include "core/unaligned.h"
+#include "core/work_buffer.h"
+#include "filter/pipeline_sizes.h"
+#include "filter/sums.h"
+#include "filter/window.h"
+
+// The weights follow: radius + 1 floats, from the outermost to the centre.
+struct QvlFilterGaussianSpec {
+    int32_t kernelSize;
+    int32_t reserved[2];
+    QvlBorderType borderType;
+};
+
+namespace qvl {
+namespace {
+
+constexpr bool isKernelSize(int32_t k) { return k >= 3 && k % 2 == 1; }
+constexpr bool isDataType(QvlDataType t) {
+    return t == QVL_8U || t == QVL_16U || t == QVL_16S || t == QVL_32F;
+}
+
+// With all four sides in memory the kind does not matter.
+constexpr QvlBorderType withoutIdleKind(QvlBorderType code) {
+    return (code & ~15) == QVL_BORDER_IN_MEMORY ? QVL_BORDER_IN_MEMORY : code;
+}
+
+void checkKernel(Check& check, int32_t kernelSize, QvlDataType dataType, int32_t channels) {
+    check.require(isKernelSize(kernelSize), QVL_ERR_BAD_ARG);
+    check.require(isDataType(dataType), QVL_ERR_DATA_TYPE);
+    check.require(channels == 1 || channels == 3, QVL_ERR_CHANNELS);
+}
+
+constexpr Bytes kernelBlockSize(int32_t kernelSize) { return (Bytes(kernelSize) + 1).count / 2 * 4 + 128; }
+
+// The ring has rows of floats, and one more row stands for what the ends of a row need.
+constexpr Bytes ringBufferSize(int64_t width, int32_t kernelSize, int32_t channels) {
+    const Bytes row = (Bytes(width) * 4 * channels).roundedUp(64);
+    return row * (Bytes(kernelSize) + 1) + Bytes(12) * kernelSize + 64;
+}
+
+// The 32-bit query reports room for both pipelines besides. No filter uses it; callers know the sizes.
+Bytes pipelinesBufferSize(Size roi, int32_t k, QvlDataType dataType, int32_t channels) {
+    const bool one = channels == 1, floats = dataType == QVL_32F;
+    const RowPipelineSize row = dataType == QVL_8U    ? one ? rowPipeline_8u16s_C1 : rowPipeline_8u16s_C3
+                                : dataType == QVL_16U ? one ? rowPipeline_16u_C1 : rowPipeline_16u_C3
+                                : dataType == QVL_16S ? one ? rowPipeline_16s_C1 : rowPipeline_16s_C3
+                                : one                 ? rowPipeline_32f_C1
+                                                      : rowPipeline_32f_C3;
+    const ColumnPipelineSize column = floats                ? columnPipeline_32f
+                                      : dataType == QVL_16U ? columnPipeline_16u
+                                      : one                 ? columnPipeline_16s_C1
+                                                            : columnPipeline_16s_C3;
+    const Bytes line = ((Bytes(roi.width) + k) * channels).roundedUp(8);
+    const int64_t rows = std::min<int64_t>(roi.height, k);
+    const Bytes lines =
+        floats ? line * 4 * k + line * 4 * (rows + k) : line * 2 * (k - 1) + line * 2 * (rows + k);
+    const Bytes pointers = Bytes(8) * ((floats ? rows : roi.height) + k);
+    return lines + 96 + row(k) + 32 + column(roi.width) + pointers + 64;
+}
+
+template <class Int>
+QvlStatus specSize(int32_t kernelSize, QvlDataType dataType, int32_t channels, Int* pSpecSize,
+                   Int* pInitBufferSize) {
+    Check check;
+    check.notNull(pInitBufferSize, pSpecSize);
+    checkKernel(check, kernelSize, dataType, channels);
+    if (check.failed()) return check.status();
+    *pInitBufferSize = 64;
+    return report(kernelBlockSize(kernelSize), pSpecSize);
+}
+
+// The kernel's right half as exp(-d * d / (2 sigma * sigma)) for the distances d = radius .. 0, divided by
+// the sum of all weights. The filter's results hang on the bits, so the order of every step counts.
+void writeWeights(std::byte* weights, int32_t radius, float sigma) {
+    const float scale = 1.0f / (sigma * sigma);
+    const auto weight = [=](int64_t i) {  // by index, the outermost first
+        const double d = radius - static_cast<double>(i);
+        return exponential(static_cast<float>(-(d * d) / 2) * scale);
+    };
+    float sum = 0;
+    int32_t i = 0;
+    for (; i + 8 <= radius; i += 8) {
+        const auto twice = [=](int j) { return 2 * weight(i + j); };
+        sum +=
+            ((twice(7) + twice(3)) + (twice(5) + twice(1))) + ((twice(6) + twice(2)) + (twice(4) + twice(0)));
+    }
+    for (; i < radius; ++i) sum += 2 * weight(i);
+    const float reciprocal = 1.0f / (sum + 1.0f);
+    for (i = 0; i < radius; ++i) storeAt(weights + int64_t{4} * i, weight(i) * reciprocal);
+    storeAt(weights + int64_t{4} * radius, reciprocal);
+}
+
+QvlStatus init(Size roi, int32_t kernelSize, float sigma, QvlBorderType borderType,
+               QvlBorderType testedBorder, QvlDataType dataType, int32_t channels,
+               QvlFilterGaussianSpec* pSpec, const uint8_t* pBuffer) {
+    Check check;
+    check.notNull(pSpec, pBuffer);
+    check.size(roi);
+    checkKernel(check, kernelSize, dataType, channels);
+    check.require(sigma > 0, QVL_ERR_BAD_ARG);
+    check.require(isFilterBorder(testedBorder), QVL_ERR_BORDER);
+    if (check.failed()) return check.status();
+
+    storeAt(pSpec, QvlFilterGaussianSpec{kernelSize, {}, borderType});
+    writeWeights(reinterpret_cast<std::byte*>(pSpec) + sizeof *pSpec, kernelSize / 2, sigma);
+    return QVL_OK;
+}
+
+// One direction of the kernel: the centre weight times p(0), and for each distance d its weight times p(-d) +
+// p(d). Along a row the pairs are added to the centre one by one, down a column they are summed first.
+template <class Weights, class Pixel>
+auto alongRow(const Weights& weights, Pixel p) {
+    const int radius = static_cast<int>(weights.size()) - 1;
+    auto sum = weights[radius] * p(0);
+    for (int d = 1; d <= radius; ++d) sum = sum + weights[radius - d] * (p(-d) + p(d));
+    return sum;
+}
+template <class Weights, class Pixel>
+auto downColumn(const Weights& weights, Pixel p) {
+    const int radius = static_cast<int>(weights.size()) - 1;
+    auto pairs = weights[radius - 1] * (p(-1) + p(1));
+    for (int d = 2; d <= radius; ++d) pairs = pairs + weights[radius - d] * (p(-d) + p(d));
+    return weights[radius] * p(0) + pairs;
+}
+
+template <int C, class T>
+void filterRow(const T* cells, const std::byte* weights, int radius, float* dst, int64_t size) {
+    withFloatCells(cells, int64_t{2 * C} * radius, size, [=](auto* p, int64_t x, int64_t n) {
+        withTaps<2, 3, 4>(weights, radius + 1, [=](auto w) {
+            eachLane(n, [=](auto lane, int64_t i) {
+                const auto* centre = p + i + int64_t{C} * radius;
+                const auto pixel = [=](int64_t d) { return load<decltype(lane)>(centre + d * C); };
+                storeFloats(dst + x + i, alongRow(w, pixel));
+            });
+        });
+    });
+}
+
+template <class T>
+void filterColumns(Window<float> rows, const std::byte* weights, int radius, T* dst, int64_t size) {
+    withTaps<2, 3, 4>(weights, radius + 1, [=](auto w) {
+        eachLane(size, [=](auto lane, int64_t i) {
+            const auto pixel = [=](int d) { return load<decltype(lane)>(rows[radius + d] + i); };
+            const auto result = downColumn(w, pixel);
+            if (std::same_as<T, int16_t> &&
+                radius == 2) {  // 16s images truncate with five taps, and only then
+                storeTruncated(dst + i, result);
+            } else {
+                storeNearest(dst + i, result);
+            }
+        });
+    });
+}
+
+template <class T, int C>
+QvlStatus filter(View<const T> src, View<T> dst, Size roi, QvlBorderType borderType, const T* pBorderValue,
+                 const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer) {
+    static constexpr T zeros[C] = {};
+    const Border border{withoutIdleKind(borderType)};
+    Check check;
+    check.notNull(src.data, dst.data, pSpec, pBuffer);
+    check.steps(roi.width, C * sizeof(T), src.step, dst.step);
+    check.size(roi);
+    check.aligned(sizeof(T), src.step, dst.step);
+    check.require(borderType >= 0 && borderType <= 0xFF, QVL_ERR_BORDER);
+    check.require(border.kind() != QVL_BORDER_CONSTANT || pBorderValue != nullptr, QVL_ERR_NULL_PTR);
+    check.require(isFilterBorder(border.code), QVL_ERR_BORDER);
+    check.require([&] { return isKernelSize(loadAt<int32_t>(pSpec)); }, QVL_ERR_BAD_ARG);
+    if (check.failed()) return check.status();
+
+    const int taps = loadAt<int32_t>(pSpec), radius = taps / 2;
+    const auto* weights = reinterpret_cast<const std::byte*>(pSpec) + sizeof *pSpec;
+    const T* value = pBorderValue ? pBorderValue : zeros;
+    const int64_t rowSize = roi.width * C;
+    WorkBuffer buffer(pBuffer);
+    float* const ring = buffer.take<float>(Bytes(rowSize) * taps);
+    T* const ends = buffer.take<T>(Bytes(C) * stretchScratch(roi.width, taps, radius));
+
+    const auto makeRow = [&](int64_t y, float* slot) {
+        eachStretch<C>(src.row(y), border.across(roi.width), taps, radius, value, ends,
+                       [&](const T* cells, int64_t x, int64_t n, Stretch) {
+                           filterRow<C>(cells, weights, radius, slot + x * C, n * C);
+                       });
+    };
+    const auto makeConstant = [&](float* slot) {
+        for (int64_t i = 0; i < rowSize; ++i) slot[i] = value[i % C];
+    };
+    eachWindow(
+        border.down(roi.height), taps, ring, rowSize, makeRow, makeConstant,
+        [&](int64_t y, Window<float> rows) { filterColumns(rows, weights, radius, dst.row(y), rowSize); });
+    return QVL_OK;
+}
+
+// The 32-bit exports test the steps' signs and the kernel first.
+template <class T, int C>
+QvlStatus filter32(View<const T> src, View<T> dst, Size roi, QvlBorderType borderType, const T* pBorderValue,
+                   const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer) {
+    Check check;
+    check.notNull(src.data, dst.data, pSpec, pBuffer);
+    check.require(src.step >= 1 && dst.step >= 1, QVL_ERR_STEP);
+    check.size(roi);
+    check.require([&] { return isKernelSize(loadAt<int32_t>(pSpec)); }, QVL_ERR_BAD_ARG);
+    return check.failed() ? check.status()
+                          : filter<T, C>(src, dst, roi, borderType, pBorderValue, pSpec, pBuffer);
+}
+
+}  // namespace
+}  // namespace qvl
+
+using namespace qvl;
+
+QvlStatus qvliFilterGaussianGetSpecSize(int32_t kernelSize, QvlDataType dataType, int32_t channels,
+                                        int32_t* pSpecSize, int32_t* pInitBufferSize) {
+    return specSize(kernelSize, dataType, channels, pSpecSize, pInitBufferSize);
+}
+QvlStatus qvliFilterGaussianGetSpecSize_L(int32_t kernelSize, QvlDataType dataType, int32_t channels,
+                                          int64_t* pSpecSize, int64_t* pInitBufferSize) {
+    return specSize(kernelSize, dataType, channels, pSpecSize, pInitBufferSize);
+}
+
+QvlStatus qvliFilterGaussianGetBufferSize(QvlSize roi, int32_t kernelSize, QvlDataType dataType,
+                                          int32_t channels, int32_t* pSpecSize, int32_t* pBufferSize) {
+    Check check;
+    check.notNull(pBufferSize, pSpecSize);
+    check.size(roi);
+    checkKernel(check, kernelSize, dataType, channels);
+    if (check.failed()) return check.status();
+
+    const Bytes needed = ringBufferSize(roi.width, kernelSize, channels);
+    const Bytes customary = pipelinesBufferSize(roi, kernelSize, dataType, channels);
+    const Bytes header = dataType == QVL_32F ? (Bytes(kernelSize) * 4).roundedUp(16) + 32
+                                             : (Bytes(kernelSize) * 2).roundedUp(8) + 36;
+    const Bytes spec = header + kernelBlockSize(kernelSize);
+    if (!needed.fits<int32_t>() || !spec.fits<int32_t>()) return QVL_ERR_SIZE;
+    report(spec, pSpecSize);
+    return report(customary.fits<int32_t>() ? std::max(needed, customary) : needed, pBufferSize);
+}
+QvlStatus qvliFilterGaussianGetBufferSize_L(QvlSizeL roi, int32_t kernelSize, QvlDataType dataType,
+                                            QvlBorderType borderType, int32_t channels,
+                                            int64_t* pBufferSize) {
+    Check check;
+    check.notNull(pBufferSize);
+    check.size(roi);
+    checkKernel(check, kernelSize, dataType, channels);
+    check.require(isFilterBorder(withoutIdleKind(borderType)), QVL_ERR_BORDER);
+    return check.failed() ? check.status()
+                          : report(ringBufferSize(roi.width, kernelSize, channels), pBufferSize);
+}
+
+QvlStatus qvliFilterGaussianInit(QvlSize roi, int32_t kernelSize, float sigma, QvlBorderType borderType,
+                                 QvlDataType dataType, int32_t channels, QvlFilterGaussianSpec* pSpec,
+                                 uint8_t* pBuffer) {
+    return init(roi, kernelSize, sigma, borderType, borderType, dataType, channels, pSpec, pBuffer);
+}
+QvlStatus qvliFilterGaussianInit_L(QvlSizeL roi, int32_t kernelSize, float sigma, QvlBorderType borderType,
+                                   QvlDataType dataType, int32_t channels, QvlFilterGaussianSpec* pSpec,
+                                   uint8_t* pInitBuffer) {
+    return init(roi, kernelSize, sigma, borderType, withoutIdleKind(borderType), dataType, channels, pSpec,
+                pInitBuffer);
+}
+
+// Each line defines the 32-bit form, the _L form and the one that takes its border from the spec.
+#define FILTER(name, T, C, BorderValue, pValue)                                                            \
+    QvlStatus qvliFilterGaussian_##name(const T* pSrc, int32_t srcStep, T* pDst, int32_t dstStep,          \
+                                        QvlSize roi, QvlBorderType borderType, const T* pBorderValue,      \
+                                        const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer) {            \
+        return filter32<T, C>({pSrc, srcStep}, {pDst, dstStep}, roi, borderType, pBorderValue, pSpec,      \
+                              pBuffer);                                                                    \
+    }                                                                                                      \
+    QvlStatus qvliFilterGaussian_##name##_L(const T* pSrc, int64_t srcStep, T* pDst, int64_t dstStep,      \
+                                            QvlSizeL roi, QvlBorderType borderType, const T* pBorderValue, \
+                                            const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer) {        \
+        return filter<T, C>({pSrc, srcStep}, {pDst, dstStep}, roi, borderType, pBorderValue, pSpec,        \
+                            pBuffer);                                                                      \
+    }                                                                                                      \
+    QvlStatus qvliFilterGaussianBorder_##name(const T* pSrc, int32_t srcStep, T* pDst, int32_t dstStep,    \
+                                              QvlSize roi, BorderValue borderValue,                        \
+                                              const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer) {      \
+        if (!pSpec) return QVL_ERR_NULL_PTR;                                                               \
+        const QvlBorderType borderType = loadAt<QvlFilterGaussianSpec>(pSpec).borderType;                  \
+        return filter32<T, C>({pSrc, srcStep}, {pDst, dstStep}, roi, borderType, pValue, pSpec, pBuffer);  \
+    }
+FILTER(8u_C1R, uint8_t, 1, uint8_t, &borderValue)
+FILTER(8u_C3R, uint8_t, 3, const uint8_t*, borderValue)
+FILTER(16u_C1R, uint16_t, 1, uint16_t, &borderValue)
+FILTER(16u_C3R, uint16_t, 3, const uint16_t*, borderValue)
+FILTER(16s_C1R, int16_t, 1, int16_t, &borderValue)
+FILTER(16s_C3R, int16_t, 3, const int16_t*, borderValue)
+FILTER(32f_C1R, float, 1, float, &borderValue)
+FILTER(32f_C3R, float, 3, const float*, borderValue)
