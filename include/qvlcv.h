@@ -26,6 +26,7 @@
 
 #include "qvlcv/abs_diff.h"
 #include "qvlcv/accumulate.h"
+#include "qvlcv/background.h"
 #include "qvlcv/motion_history.h"
 #include "qvlcv/types.h"
 #include "qvlcv/version.h"
