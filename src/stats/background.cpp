@@ -102,7 +102,7 @@ struct Learning {
                     place = moveForward(g, j, weight);
                 }
             }
-            if (weight < -prune) {  // dropped: it keeps its place, and the last one sits out this frame
+            if (weight < -prune) {  // dropped: it keeps its place, and the last Gaussian sits out this frame
                 weight = 0;
                 --n;
             }

@@ -22,8 +22,9 @@ QvlStatus updateMotionHistory(View<const T> silhouette, View<float> history, Siz
 
     const float oldest = timestamp - duration;
     for (int64_t y = 0; y < roi.height; ++y) {
-        eachLane(roi.width, [oldest, timestamp, moves = silhouette.row(y), times = history.row(y)](
-                                auto lane, int64_t i) {
+        const T* moves = silhouette.row(y);
+        float* times = history.row(y);
+        eachLane(roi.width, [&](auto lane, int64_t i) {
             using F = decltype(lane);
             const F last = load<F>(times + i);
             const F kept = last < oldest ? 0.0f : last;
