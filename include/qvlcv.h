@@ -25,7 +25,10 @@
 #define QVLCV_H
 
 #include "qvlcv/abs_diff.h"
+#include "qvlcv/accumulate.h"
+#include "qvlcv/background.h"
 #include "qvlcv/gaussian.h"
+#include "qvlcv/motion_history.h"
 #include "qvlcv/separable.h"
 #include "qvlcv/types.h"
 #include "qvlcv/version.h"

@@ -39,18 +39,21 @@ struct F16 {
     }
 };
 
-// Calls f(lane, i) until elements 0 .. n - 1 are done; `lane` has the type for the elements from i on: F16,
-// F4 or float. One formula written with it serves all three, so the end of a row gets the same bits as its
-// middle:
+// Calls f(lane, i) until elements 0 .. n - 1 are done; `lane` has the type for the elements from i on, F4 or
+// float. One formula written with it serves both, so the end of a row gets the same bits as its middle:
 //
 //     eachLane(width, [&](auto lane, int64_t i) {
 //         using F = decltype(lane);
 //         storeNearest(dst + i, load<F>(a + i) * gain + load<F>(b + i));
 //     });
-template <class Formula>
+//
+// A formula that uses many factors for each element, as filters do with their taps, starts with eachLane<F16>.
+template <class Widest = F4, class Formula>
 inline void eachLane(int64_t n, Formula f) {
     int64_t i = 0;
-    for (; i + 16 <= n; i += 16) f(F16{}, i);
+    if constexpr (std::same_as<Widest, F16>) {
+        for (; i + 16 <= n; i += 16) f(F16{}, i);
+    }
     for (; i + 4 <= n; i += 4) f(F4{}, i);
     for (; i < n; ++i) f(float{}, i);
 }

@@ -132,7 +132,7 @@ template <int C, class T>
 void filterRow(const T* cells, const std::byte* weights, int radius, float* dst, int64_t size) {
     withFloatCells(cells, int64_t{2 * C} * radius, size, [=](auto* p, int64_t x, int64_t n) {
         withTaps<2, 3, 4>(weights, radius + 1, [=](auto w) {
-            eachLane(n, [=](auto lane, int64_t i) {
+            eachLane<F16>(n, [=](auto lane, int64_t i) {
                 const auto* centre = p + i + int64_t{C} * radius;
                 const auto pixel = [=](int64_t d) { return load<decltype(lane)>(centre + d * C); };
                 storeFloats(dst + x + i, alongRow(w, pixel));
@@ -144,7 +144,7 @@ void filterRow(const T* cells, const std::byte* weights, int radius, float* dst,
 template <class T>
 void filterColumns(Window<float> rows, const std::byte* weights, int radius, T* dst, int64_t size) {
     withTaps<2, 3, 4>(weights, radius + 1, [=](auto w) {
-        eachLane(size, [=](auto lane, int64_t i) {
+        eachLane<F16>(size, [=](auto lane, int64_t i) {
             const auto pixel = [=](int d) { return load<decltype(lane)>(rows[radius + d] + i); };
             const auto result = downColumn(w, pixel);
             if (std::same_as<T, int16_t> &&

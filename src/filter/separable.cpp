@@ -106,7 +106,7 @@ void filterRow(const Src* cells, const float* taps, int count, float reciprocal,
     }
     withFloatCells(cells, int64_t{C} * (count - 1), size, [=](auto* p, int64_t x, int64_t n) {
         withTaps<3, 5>(taps, count, [=](auto tap) {
-            eachLane(n, [=](auto lane, int64_t i) {
+            eachLane<F16>(n, [=](auto lane, int64_t i) {
                 using F = decltype(lane);
                 const auto product = [=](int64_t j) { return tap[j] * load<F>(p + i + j * C); };
                 storeFloats(dst + x + i, sumInOrder(tap, product) * reciprocal);
@@ -119,7 +119,7 @@ void filterRow(const Src* cells, const float* taps, int count, float reciprocal,
 template <class Dst>
 void filterColumns(Window<float> rows, const float* taps, float reciprocal, Dst* dst, int64_t n) {
     withTaps<3, 5>(taps, rows.taps, [=](auto tap) {
-        eachLane(n, [=](auto lane, int64_t i) {
+        eachLane<F16>(n, [=](auto lane, int64_t i) {
             using F = decltype(lane);
             const auto product = [=](int j) { return tap[j] * load<F>(rows[j] + i); };
             storeTruncated(dst + i, sumInOrder(tap, product) * reciprocal);

@@ -44,7 +44,7 @@ inline void withFloatCells(const T* cells, int64_t reach, int64_t count, Sum sum
     float block[blockSize];
     for (int64_t x = 0; x < count; x += blockSize - reach) {
         const int64_t n = std::min(blockSize - reach, count - x);
-        eachLane(n + reach, [=, &block](auto lane, int64_t i) {
+        eachLane<F16>(n + reach, [=, &block](auto lane, int64_t i) {
             storeFloats(block + i, load<decltype(lane)>(cells + x + i));
         });
         sum(static_cast<const float*>(block), x, n);

@@ -1,0 +1,61 @@
+/* A background that learns: a mixture of Gaussians for every pixel of a colour video. */
+#ifndef QVLCV_BACKGROUND_H
+#define QVLCV_BACKGROUND_H
+
+#include "types.h"
+
+QVL_BEGIN_DECLS
+
+typedef struct QvlFgmmModel {
+    uint32_t history;        /* frames over which the automatic learning rate falls */
+    uint32_t componentCount; /* Gaussians for each pixel, 1 .. maxComponents; Init uses maxComponents */
+    float initialVariance;   /* of a new Gaussian */
+    float minVariance, maxVariance;
+    float matchThreshold;   /* background: squared distance of the colours < variance x this */
+    float backgroundWeight; /* the heaviest Gaussians up to this sum of weights are background */
+    float fitThreshold;     /* a Gaussian learns from a pixel: squared distance < variance x this */
+    float pruneFactor;      /* each frame takes learning rate x this off every weight; below it, a Gaussian
+                               is dropped */
+    uint8_t shadowValue;    /* what the mask holds for a shadow */
+    uint8_t detectShadows;  /* 0: shadows are foreground */
+    float shadowRatio;      /* the darkest shadow, as a part of the background's brightness */
+} QvlFgmmModel;
+
+QVL_LAYOUT(fgmm, sizeof(QvlFgmmModel) == 44);
+QVL_LAYOUT(fgmm_prune_factor, offsetof(QvlFgmmModel, pruneFactor) == 32);
+QVL_LAYOUT(fgmm_shadow_value, offsetof(QvlFgmmModel, shadowValue) == 36);
+QVL_LAYOUT(fgmm_shadow_ratio, offsetof(QvlFgmmModel, shadowRatio) == 40);
+
+/*
+ * The bytes that the state of a video of this size needs, with up to maxComponents Gaussians (1 .. 255) for
+ * each pixel.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for a state beyond 2^31 - 1 bytes; QVL_ERR_BAD_ARG.
+ */
+QVL_API QvlStatus qvliFGMMGetBufferSize_8u_C3R(QvlSize roi, int32_t maxComponents, int32_t* pBufferSize);
+
+/* Prepares the state, which then stays where it is. Statuses as above. */
+QVL_API QvlStatus qvliFGMMInit_8u_C3R(QvlSize roi, int32_t maxComponents, const QvlFgmmModel* pModel,
+                                      uint8_t* pState);
+
+/*
+ * Learns one frame and writes its mask: 0 background, 255 foreground, or the shadow value.
+ *
+ * A model given here holds from this frame on; null keeps the last one. A learning rate below 0 stands for
+ * 1 / min(2 x frame number, history). Use the size of Init, or one smaller size throughout.
+ *
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_STEP (below 1); QVL_ERR_SIZE, also for a size beyond that of Init;
+ * QVL_ERR_BAD_ARG for a componentCount out of range.
+ */
+QVL_API QvlStatus qvliFGMMForeground_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                            int32_t dstStep, QvlSize roi, uint8_t* pState,
+                                            const QvlFgmmModel* pModel, double learningRate);
+
+/*
+ * Writes the background as an image; white where nothing was learnt yet.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_STEP (below 1), QVL_ERR_SIZE.
+ */
+QVL_API QvlStatus qvliFGMMBackground_8u_C3R(uint8_t* pDst, int32_t dstStep, QvlSize roi, uint8_t* pState);
+
+QVL_END_DECLS
+
+#endif

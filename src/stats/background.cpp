@@ -1,0 +1,247 @@
+#include "qvlcv/background.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/check.h"
+#include "core/lanes.h"
+#include "core/work_buffer.h"
+#include "image/view.h"
+
+namespace qvl {
+namespace {
+
+using Colour = float[3];
+
+struct Gaussian {
+    float weight, variance;
+    Colour mean;
+};
+
+// The head of the caller's buffer. Behind it lie the Gaussians, maxComponents for each pixel with the
+// heaviest first, and then a byte for each pixel: how many of them are in use.
+struct State {
+    QvlFgmmModel model;
+    uint32_t maxComponents, frames;
+    int32_t width, height;
+
+    static State* in(uint8_t* buffer) { return WorkBuffer(buffer).take<State>(1); }
+    Gaussian* gaussians(int64_t pixel) {
+        return reinterpret_cast<Gaussian*>(this + 1) + pixel * maxComponents;
+    }
+    uint8_t* counts() { return reinterpret_cast<uint8_t*>(gaussians(int64_t{width} * height)); }
+
+    bool holds(Size roi) const {
+        return roi.width <= width && roi.width * roi.height <= int64_t{width} * height;
+    }
+    bool holds(const QvlFgmmModel& m) const {
+        return m.componentCount >= 1 && m.componentCount <= maxComponents;
+    }
+};
+
+// More than the state fills, but callers know these numbers.
+Bytes stateSize(Size roi, int64_t components) {
+    const Bytes row = Bytes(roi.width) * components, image = row * roi.height;
+    return Bytes(416) + (row * 12).roundedUp(32) + (Bytes(roi.width) * roi.height).roundedUp(32) +
+           (image * 12).roundedUp(32) + (image * 8).roundedUp(32);
+}
+
+float squareSum(const Colour& v) { return v[2] * v[2] + (v[1] * v[1] + v[0] * v[0]); }
+
+// Moves Gaussian i forward past those that are no heavier than `weight`; returns its new place.
+int moveForward(Gaussian* g, int i, float weight) {
+    for (; i > 0 && weight >= g[i - 1].weight; --i) std::swap(g[i], g[i - 1]);
+    return i;
+}
+
+// How the Gaussians of a pixel learn from one frame. Masks hang on the last bits of weights, means and
+// variances: the order of the operations is part of the result.
+struct Learning {
+    QvlFgmmModel model;
+    // Every weight becomes weight * keep + prune, and the one that fits the pixel gains rate.
+    float rate, keep, prune;
+
+    Learning(const QvlFgmmModel& m, double learningRate)
+        : model(m),
+          rate(static_cast<float>(learningRate)),
+          keep(1 - rate),
+          prune(static_cast<float>(m.pruneFactor * -learningRate)) {}
+
+    // Returns the byte of the mask.
+    uint8_t learn(Gaussian* g, uint8_t& count, const Colour& pixel) const {
+        int n = std::min<int>(count, model.componentCount);  // the model may ask for fewer than it did
+        const Match found = match(g, n, pixel);
+        if (!found.fits) n = add(g, n, pixel);
+        count = static_cast<uint8_t>(n);
+        if (found.background) return 0;
+        return model.detectShadows && isShadow(g, n, pixel) ? model.shadowValue : 255;
+    }
+
+    struct Match {
+        bool fits = false, background = false;
+    };
+
+    // Ages the weights and moves the first Gaussian that fits toward the pixel.
+    Match match(Gaussian* g, int n, const Colour& pixel) const {
+        Match found;
+        float total = 0;
+        for (int j = 0; j < n; ++j) {
+            float weight = g[j].weight * keep + prune;
+            int place = j;
+            if (!found.fits) {
+                const Colour away = {g[j].mean[0] - pixel[0], g[j].mean[1] - pixel[1],
+                                     g[j].mean[2] - pixel[2]};
+                const float distance = squareSum(away);
+                if (distance < g[j].variance * model.matchThreshold && total < model.backgroundWeight) {
+                    found.background = true;
+                }
+                if (!(distance >= g[j].variance * model.fitThreshold)) {
+                    found.fits = true;
+                    weight += rate;
+                    adapt(g[j], away, distance, weight);
+                    place = moveForward(g, j, weight);
+                }
+            }
+            if (weight < -prune) {  // dropped: it keeps its place, and the last Gaussian sits out this frame
+                weight = 0;
+                --n;
+            }
+            g[place].weight = weight;
+            total += weight;
+        }
+        if (total > 0) {
+            const float scale = 1 / total;
+            for (int j = 0; j < n; ++j) g[j].weight *= scale;
+        }
+        return found;
+    }
+
+    void adapt(Gaussian& g, const Colour& away, float distance, float weight) const {
+        const float step = weight != 0 ? rate / weight : 0;  // at rate 0, a dropped one may fit
+        for (int c = 0; c < 3; ++c) g.mean[c] -= away[c] * step;
+        const float variance = (distance - g.variance) * step + g.variance;
+        g.variance = std::min(std::max(variance, model.minVariance), model.maxVariance);
+    }
+
+    // Gives the pixel a Gaussian of its own, in place of the last when there is no room. Returns the count.
+    int add(Gaussian* g, int n, const Colour& pixel) const {
+        const int last = std::min<int>(n, model.componentCount - 1);
+        for (int j = 0; j < last; ++j) g[j].weight *= keep;
+        g[last] = {last == 0 ? 1 : rate, model.initialVariance, {pixel[0], pixel[1], pixel[2]}};
+        moveForward(g, last, rate);
+        return last + 1;
+    }
+
+    // Whether the pixel is a background colour with less light.
+    bool isShadow(const Gaussian* g, int n, const Colour& pixel) const {
+        float total = 0;
+        for (int j = 0; j < n; ++j) {
+            const Colour& mean = g[j].mean;
+            const float square = squareSum(mean);
+            if (!(square > 0)) return false;
+            const float product = (mean[2] * pixel[2] + mean[0] * pixel[0]) + mean[1] * pixel[1];
+            if (product <= square && product >= square * model.shadowRatio) {
+                const float light = product / square;
+                const Colour away = {light * mean[0] - pixel[0], light * mean[1] - pixel[1],
+                                     light * mean[2] - pixel[2]};
+                if (squareSum(away) < light * light * (g[j].variance * model.matchThreshold)) return true;
+            }
+            total += g[j].weight;
+            if (total > model.backgroundWeight) return false;
+        }
+        return false;
+    }
+};
+
+// The mean of the Gaussians that are background.
+void background(const Gaussian* g, int n, float enough, uint8_t* to) {
+    float weight = 0;
+    Colour sum = {};
+    for (int j = 0; j < n && !(weight > enough); ++j) {
+        weight += g[j].weight;
+        for (int c = 0; c < 3; ++c) sum[c] += g[j].mean[c] * g[j].weight;
+    }
+    const float scale = 1 / weight;
+    for (int c = 0; c < 3; ++c) {
+        const float value = sum[c] * scale;
+        storeNearest(to + c, value < 255 ? value : 255);  // NaN, where nothing was learnt, is white
+    }
+}
+
+}  // namespace
+}  // namespace qvl
+
+using namespace qvl;
+
+QvlStatus qvliFGMMGetBufferSize_8u_C3R(QvlSize roi, int32_t maxComponents, int32_t* pBufferSize) {
+    Check check;
+    check.notNull(pBufferSize);
+    check.size(roi);
+    check.require(maxComponents >= 1 && maxComponents <= 255, QVL_ERR_BAD_ARG);
+    if (check.failed()) return check.status();
+    return report(stateSize(roi, maxComponents), pBufferSize);
+}
+
+QvlStatus qvliFGMMInit_8u_C3R(QvlSize roi, int32_t maxComponents, const QvlFgmmModel* pModel,
+                              uint8_t* pState) {
+    if (!pModel || !pState) return QVL_ERR_NULL_PTR;
+    int32_t size;
+    const QvlStatus status = qvliFGMMGetBufferSize_8u_C3R(roi, maxComponents, &size);
+    if (status != QVL_OK) return status;
+
+    State* const state = State::in(pState);
+    *state = {*pModel, uint32_t(maxComponents), 0, roi.width, roi.height};
+    state->model.componentCount = maxComponents;
+    std::fill_n(state->counts(), int64_t{roi.width} * roi.height, uint8_t{0});
+    return QVL_OK;
+}
+
+QvlStatus qvliFGMMForeground_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst, int32_t dstStep,
+                                    QvlSize roi, uint8_t* pState, const QvlFgmmModel* pModel,
+                                    double learningRate) {
+    State* const state = State::in(pState);
+    Check check;
+    check.notNull(pSrc, pDst, pState);
+    check.require(srcStep >= 1 && dstStep >= 1, QVL_ERR_STEP);
+    check.size(roi);
+    check.require([&] { return state->holds(roi); }, QVL_ERR_SIZE);
+    if (pModel) check.require([&] { return state->holds(*pModel); }, QVL_ERR_BAD_ARG);
+    if (check.failed()) return check.status();
+
+    if (pModel) state->model = *pModel;
+    if (state->frames < UINT32_MAX) ++state->frames;
+    if (!(learningRate >= 0)) {
+        const int64_t frames = std::min<int64_t>(int64_t{2} * state->frames, state->model.history);
+        learningRate = 1.0 / std::max<int64_t>(frames, 1);
+    }
+
+    const Learning learning(state->model, learningRate);
+    for (int64_t y = 0, p = 0; y < roi.height; ++y) {
+        const uint8_t* from = View(pSrc, srcStep).row(y);
+        uint8_t* mask = View(pDst, dstStep).row(y);
+        for (int64_t x = 0; x < roi.width; ++x, ++p, from += 3) {
+            const Colour pixel = {float(from[0]), float(from[1]), float(from[2])};
+            mask[x] = learning.learn(state->gaussians(p), state->counts()[p], pixel);
+        }
+    }
+    return QVL_OK;
+}
+
+QvlStatus qvliFGMMBackground_8u_C3R(uint8_t* pDst, int32_t dstStep, QvlSize roi, uint8_t* pState) {
+    State* const state = State::in(pState);
+    Check check;
+    check.notNull(pDst, pState);
+    check.require(dstStep >= 1, QVL_ERR_STEP);
+    check.size(roi);
+    check.require([&] { return state->holds(roi); }, QVL_ERR_SIZE);
+    if (check.failed()) return check.status();
+
+    for (int64_t y = 0, p = 0; y < roi.height; ++y) {
+        uint8_t* to = View(pDst, dstStep).row(y);
+        for (int64_t x = 0; x < roi.width; ++x, ++p, to += 3) {
+            const int n = std::min<int>(state->counts()[p], state->model.componentCount);
+            background(state->gaussians(p), n, state->model.backgroundWeight, to);
+        }
+    }
+    return QVL_OK;
+}
