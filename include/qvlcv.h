@@ -26,6 +26,7 @@
 
 #include "qvlcv/abs_diff.h"
 #include "qvlcv/flood_fill.h"
+#include "qvlcv/label.h"
 #include "qvlcv/types.h"
 #include "qvlcv/version.h"
 
