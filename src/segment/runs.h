@@ -1,0 +1,90 @@
+// Regions as runs: pixels side by side in one row.
+#pragma once
+
+#include <emmintrin.h>
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cstdint>
+
+#include "core/bytes.h"
+
+namespace qvl {
+
+// The channels of a pixel.
+template <class T, size_t channels>
+using Values = std::array<T, channels>;
+
+// The pixels x .. end - 1 of row y.
+struct Run {
+    int64_t x, end, y;
+};
+
+// A list or stack of runs, 8 bytes each, of an image whose pixels can be counted in 32 bits.
+class Runs {
+  public:
+    struct Packed {
+        uint32_t first, length;  // the first pixel counts from the start of the image, row by row
+    };
+
+    Runs() = default;
+    Runs(Packed* memory, int64_t imageWidth) : packed_(memory), width_(static_cast<uint32_t>(imageWidth)) {}
+
+    int64_t count() const { return count_; }
+    Run operator[](int64_t i) const {
+        const auto [first, length] = packed_[i];
+        const int64_t x = first % width_;
+        return {x, x + length, first / width_};
+    }
+    void push(const Run& run) {
+        packed_[count_++] = {static_cast<uint32_t>(run.y * width_ + run.x),
+                             static_cast<uint32_t>(run.end - run.x)};
+    }
+    Run pop() { return (*this)[--count_]; }
+    void clear() { count_ = 0; }
+
+  private:
+    Packed* packed_ = nullptr;
+    uint32_t width_ = 1;
+    int64_t count_ = 0;
+};
+
+// How many pixels a fill has changed, and the smallest rectangle around them.
+struct Region {
+    int64_t area = 0;
+    int64_t left = INT32_MAX, top = INT32_MAX, right = 0, bottom = 0;  // the last two lie just outside
+
+    void add(const Run& run) {
+        area += run.end - run.x;
+        left = std::min(left, run.x);
+        right = std::max(right, run.end);
+        top = std::min(top, run.y);
+        bottom = std::max(bottom, run.y + 1);
+    }
+};
+
+// A bit for each of 16 pixels: whether it passes the test.
+template <class P, class Test>
+uint32_t passing16(const P* pixels, Test test) {
+    alignas(16) uint8_t passes[16];
+    for (int i = 0; i < 16; ++i) passes[i] = test(pixels[i]) ? 255 : 0;
+    return _mm_movemask_epi8(_mm_load_si128(reinterpret_cast<const __m128i*>(passes)));
+}
+
+// The first position from `from` on whose pixel passes the test; `end` when there is none before it. Tests
+// without branches run on 16 pixels at a time.
+template <class P, class Test>
+int64_t findFirst(const P* row, int64_t from, int64_t end, Test test) {
+    for (; from + 16 <= end; from += 16) {
+        if (const uint32_t found = passing16(row + from, test)) return from + std::countr_zero(found);
+    }
+    if (from < end && end >= 16) {  // the last 16 pixels once more
+        const uint32_t found = passing16(row + end - 16, test) >> (from - (end - 16));
+        return found != 0 ? from + std::countr_zero(found) : end;
+    }
+    while (from < end && !test(row[from])) ++from;
+    return from;
+}
+
+}  // namespace qvl

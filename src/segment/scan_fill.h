@@ -1,0 +1,66 @@
+// Fills connected pixels whose values lie in a band.
+#pragma once
+
+#include "core/work_buffer.h"
+#include "image/view.h"
+#include "segment/runs.h"
+
+namespace qvl {
+
+// The values from low to high in every channel. A NaN lies in no band.
+template <class T, size_t channels>
+struct Band {
+    Values<T, channels> low, high;
+
+    bool holds(const Values<T, channels>& v) const {
+        bool inside = true;
+        for (size_t c = 0; c < channels; ++c) inside = inside & (low[c] <= v[c]) & (v[c] <= high[c]);
+        return inside;
+    }
+};
+
+// What the buffer of a fill holds, in bytes.
+constexpr Bytes fillBufferSize(Size roi) { return Bytes(6) * roi.width * roi.height + 32; }
+
+// Gives `value`, which lies outside of the band, to the seed pixel and to all pixels of the band that are
+// connected with it through 4 or 8 neighbours.
+//
+// Painted runs wait on a stack until their neighbouring rows are searched. 5 * width * height + 32 bytes hold
+// them always. A row has room for (width + 1) / 2 runs, so this is plain for widths of 2 and from 4 on. Where
+// the width is 3, a row with two waiting runs lies beside a row with one at most: the run that found them
+// waits no longer. Where it is 1, two wait at most.
+template <int neighbours, class T, size_t channels>
+Region fillRegion(View<Values<T, channels>> image, Size roi, QvlPoint seed, Band<T, channels> band,
+                  Values<T, channels> value, uint8_t* buffer) {
+    constexpr int64_t reach = neighbours == 8 ? 1 : 0;
+    const auto inside = [band](const Values<T, channels>& v) { return band.holds(v); };
+    const auto outside = [band](const Values<T, channels>& v) { return !band.holds(v); };
+    Runs waiting(WorkBuffer(buffer).take<Runs::Packed>(0), roi.width);
+    Region region;
+
+    const auto paintRunAround = [&](int64_t x, int64_t y) {
+        Values<T, channels>* const row = image.row(y);
+        const int64_t end = findFirst(row, x + 1, roi.width, outside);
+        while (x > 0 && inside(row[x - 1])) --x;
+        std::fill(row + x, row + end, value);
+        region.add({x, end, y});
+        return Run{x, end, y};
+    };
+
+    Run run = paintRunAround(seed.x, seed.y);
+    while (true) {
+        const int64_t from = std::max<int64_t>(run.x - reach, 0), end = std::min(run.end + reach, roi.width);
+        for (const int64_t y : {run.y - 1, run.y + 1}) {
+            if (y < 0 || y >= roi.height) continue;
+            for (int64_t x = from; (x = findFirst(image.row(y), x, end, inside)) < end;) {
+                const Run found = paintRunAround(x, y);
+                waiting.push(found);
+                x = found.end + 1;
+            }
+        }
+        if (waiting.count() == 0) return region;
+        run = waiting.pop();
+    }
+}
+
+}  // namespace qvl
