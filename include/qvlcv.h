@@ -25,6 +25,8 @@
 #define QVLCV_H
 
 #include "qvlcv/abs_diff.h"
+#include "qvlcv/morph_gray.h"
+#include "qvlcv/reconstruct.h"
 #include "qvlcv/types.h"
 #include "qvlcv/version.h"
 
