@@ -14,7 +14,13 @@ namespace qvl {
 template <class T>
 using Vector [[gnu::vector_size(16)]] = T;
 
-// A vector or one element, from and to any address: one formula serves the middle and the ends of a row.
+// The same value in every element. Minus 0 keeps the bits of every float; plus 0 would not.
+template <class T>
+Vector<T> broadcast(T value) {
+    return value - Vector<T>{};
+}
+
+// A vector or one element, from any address: one formula serves the middle and the ends of a row.
 template <class V>
 V read(const void* p) {
     V v;
@@ -56,7 +62,7 @@ struct Smaller {
     }
     template <class V>
     static V of(V a, V b) {
-        if constexpr (std::same_as<V, Vector<uint16_t>>) {  // the compiler takes seven instructions
+        if constexpr (std::same_as<V, Vector<uint16_t>>) {  // two instructions; the compiler takes seven
             return a - reinterpret_cast<V>(
                            _mm_subs_epu16(reinterpret_cast<__m128i>(a), reinterpret_cast<__m128i>(b)));
         } else {
