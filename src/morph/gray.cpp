@@ -12,10 +12,11 @@ namespace {
 
 // The start of the state; the values follow it, four bytes each. The state may lie at any address: its parts
 // are copied in and out.
-struct alignas(16) Element {
+struct Element {
     QvlSize mask;
     QvlPoint anchor;
     QvlSize largestRoi;
+    int64_t unused;  // callers know the size of the state
 };
 
 Bytes stateSize(QvlSize mask) { return Bytes(mask.width) * mask.height * 4 + sizeof(Element); }
@@ -28,7 +29,7 @@ QvlStatus getSize(QvlSize roi, const void* pMask, QvlSize mask, int32_t* pSize) 
     return check.failed() ? check.status() : report(stateSize(mask), pSize);
 }
 
-// Beyond 255 a value changes no byte any more.
+// A byte plus 255 is saturated already.
 int32_t stored(int32_t value) { return std::clamp(value, -255, 255); }
 float stored(float value) { return value; }
 
@@ -43,7 +44,7 @@ QvlStatus init(QvlMorphGrayState* pState, QvlSize roi, const Value* pMask, QvlSi
                   QVL_ERR_ANCHOR);
     if (check.failed()) return check.status();
 
-    const Element element{mask, anchor, roi};
+    const Element element{mask, anchor, roi, 0};
     auto* out = reinterpret_cast<std::byte*>(pState);
     std::memcpy(out, &element, sizeof element);
     out += sizeof element;
@@ -88,11 +89,12 @@ void morphBlock(View<const T> src, const Axis& across, const Axis& down, int64_t
     using Value = std::conditional_t<std::same_as<T, float>, float, int32_t>;
     using Sum = std::conditional_t<std::same_as<T, float>, FloatSum, ByteSum>;
     constexpr int64_t block = blockSize<T>, lanes = 16 / sizeof(T);
+    // Where the search starts: what never wins, but finite.
     constexpr T start = std::clamp(Choice::template neutral<T>, std::numeric_limits<T>::lowest(),
                                    std::numeric_limits<T>::max());
 
     Vector<T> best[block / lanes];
-    std::fill_n(best, block / lanes, Vector<T>{} + start);
+    std::fill_n(best, block / lanes, broadcast(start));
     for (int64_t j = 0; j < element.mask.height; ++j) {
         const T* row = src.row(down.source(y + j - element.anchor.y));
         for (int64_t i = 0; i < element.mask.width; i += block) {  // an element may be wider than the copy

@@ -79,14 +79,14 @@ template <class Grow, class Limit, bool toRight, class T>
 void sweep(const T* mask, T* marker, int64_t width) {
     using V = Vector<T>;
     constexpr int lanes = 16 / sizeof(T);
-    const V nothing = V{} + Grow::template neutral<T>, noLimit = V{} + Limit::template neutral<T>;
+    const V nothing = broadcast(Grow::template neutral<T>), noLimit = broadcast(Limit::template neutral<T>);
     V before = nothing;
     int64_t done = 0;
     for (; done + lanes <= width; done += lanes) {
         const int64_t x = toRight ? done : width - lanes - done;
         V way = read<V>(mask + x), now = read<V>(marker + x);
         if (any(Grow::wins(Limit::of(way, moved<toRight, 1>(now, before)), now))) {
-            way = Grow::of(way, nothing);  // a wall
+            way = Grow::of(way, nothing);  // no way through a NaN
             const auto travel = [&]<int distance>(std::integral_constant<int, distance>) {
                 if constexpr (distance < lanes) {
                     now = Grow::of(Limit::of(way, moved<toRight, distance>(now, nothing)), now);
@@ -97,7 +97,7 @@ void sweep(const T* mask, T* marker, int64_t width) {
             travel(std::integral_constant<int, 2>());
             travel(std::integral_constant<int, 4>());
             travel(std::integral_constant<int, 8>());
-            now = Grow::of(Limit::of(way, V{} + before[toRight ? lanes - 1 : 0]), now);
+            now = Grow::of(Limit::of(way, broadcast(before[toRight ? lanes - 1 : 0])), now);
             std::memcpy(marker + x, &now, sizeof now);
         }
         before = now;
@@ -110,17 +110,8 @@ void sweep(const T* mask, T* marker, int64_t width) {
 }
 
 template <class Grow, class Limit, class T>
-QvlStatus reconstruct(View<const T> mask, View<T> marker, Size roi, uint8_t* pBuffer, QvlNorm norm) {
-    Check check;
-    check.notNull(mask.data, marker.data, pBuffer);
-    check.size(roi);
-    check.require(bufferSize<T>(roi).template fits<int32_t>(), QVL_ERR_SIZE);
-    check.steps(roi.width, sizeof(T), mask.step, marker.step);
-    check.aligned(sizeof(T), mask.step, marker.step);
-    check.require(norm == QVL_NORM_INF || norm == QVL_NORM_L1, QVL_ERR_BAD_ARG);
-    if (check.failed()) return check.status();
-
-    const auto take = norm == QVL_NORM_INF ? takeFrom<Grow, Limit, true, T> : takeFrom<Grow, Limit, false, T>;
+void spread(View<const T> mask, View<T> marker, Size roi, bool corners, uint8_t* marks) {
+    const auto take = corners ? takeFrom<Grow, Limit, true, T> : takeFrom<Grow, Limit, false, T>;
     const auto sweepRow = [&](int64_t y) {
         sweep<Grow, Limit, true>(mask.row(y), marker.row(y), roi.width);
         sweep<Grow, Limit, false>(mask.row(y), marker.row(y), roi.width);
@@ -136,7 +127,6 @@ QvlStatus reconstruct(View<const T> mask, View<T> marker, Size roi, uint8_t* pBu
 
     // Up and down until nothing grows. A row is looked at only if the one before it in the pass has grown, in
     // this pass or, as its mark says, in the last one.
-    uint8_t* marks = pBuffer;
     std::fill_n(marks, roi.height, 1);
     const auto pass = [&](int64_t y, int direction) {
         bool grew = false, anyGrew = false;
@@ -154,6 +144,20 @@ QvlStatus reconstruct(View<const T> mask, View<T> marker, Size roi, uint8_t* pBu
     };
     while (pass(roi.height - 1, -1) && pass(0, 1)) {
     }
+}
+
+template <class Grow, class Limit, class T>
+QvlStatus reconstruct(View<const T> mask, View<T> marker, Size roi, uint8_t* pBuffer, QvlNorm norm) {
+    Check check;
+    check.notNull(mask.data, marker.data, pBuffer);
+    check.size(roi);
+    check.require(bufferSize<T>(roi).template fits<int32_t>(), QVL_ERR_SIZE);
+    check.steps(roi.width, sizeof(T), mask.step, marker.step);
+    check.aligned(sizeof(T), mask.step, marker.step);
+    check.require(norm == QVL_NORM_INF || norm == QVL_NORM_L1, QVL_ERR_BAD_ARG);
+    if (check.failed()) return check.status();
+
+    spread<Grow, Limit>(mask, marker, roi, norm == QVL_NORM_INF, pBuffer);
     return QVL_OK;
 }
 
