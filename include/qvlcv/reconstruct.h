@@ -1,0 +1,56 @@
+/* Morphological reconstruction: markers that spread over an image as far as a mask lets them. */
+#ifndef QVLCV_RECONSTRUCT_H
+#define QVLCV_RECONSTRUCT_H
+
+#include "types.h"
+
+QVL_BEGIN_DECLS
+
+/*
+ * The size in bytes of the work buffer for a region of elements of one type: QVL_8U, QVL_16U, QVL_32F or
+ * QVL_64F; `channels` is 1.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: also when the buffer would be larger than 2^31 - 1 bytes;
+ * QVL_ERR_DATA_TYPE, QVL_ERR_SINGLE_CHANNEL.
+ */
+QVL_API QvlStatus qvliMorphReconstructGetBufferSize(QvlSize roi, QvlDataType dataType, int32_t channels,
+                                                    int32_t* pSize);
+
+/*
+ * By dilation: marker = min(marker, mask), then, until nothing changes any more,
+ *     marker = min(largest marker among the pixel and its neighbours, mask)
+ *
+ * Neighbours are the eight around a pixel with QVL_NORM_INF and the four beside it with QVL_NORM_L1; only
+ * pixels of the region count. Where the mask is not a number the marker becomes none either, and nothing
+ * spreads through it.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN; QVL_ERR_BAD_ARG: another norm.
+ */
+QVL_API QvlStatus qvliMorphReconstructDilate_8u_C1IR(const uint8_t* pMask, int32_t maskStep, uint8_t* pMarker,
+                                                     int32_t markerStep, QvlSize roi, uint8_t* pBuffer,
+                                                     QvlNorm norm);
+QVL_API QvlStatus qvliMorphReconstructDilate_16u_C1IR(const uint16_t* pMask, int32_t maskStep,
+                                                      uint16_t* pMarker, int32_t markerStep, QvlSize roi,
+                                                      uint8_t* pBuffer, QvlNorm norm);
+QVL_API QvlStatus qvliMorphReconstructDilate_32f_C1IR(const float* pMask, int32_t maskStep, float* pMarker,
+                                                      int32_t markerStep, QvlSize roi, uint8_t* pBuffer,
+                                                      QvlNorm norm);
+QVL_API QvlStatus qvliMorphReconstructDilate_64f_C1IR(const double* pMask, int32_t maskStep, double* pMarker,
+                                                      int32_t markerStep, QvlSize roi, uint8_t* pBuffer,
+                                                      QvlNorm norm);
+
+/* By erosion: the same with the largest and the smallest exchanged; the marker sinks down to the mask. */
+QVL_API QvlStatus qvliMorphReconstructErode_8u_C1IR(const uint8_t* pMask, int32_t maskStep, uint8_t* pMarker,
+                                                    int32_t markerStep, QvlSize roi, uint8_t* pBuffer,
+                                                    QvlNorm norm);
+QVL_API QvlStatus qvliMorphReconstructErode_16u_C1IR(const uint16_t* pMask, int32_t maskStep,
+                                                     uint16_t* pMarker, int32_t markerStep, QvlSize roi,
+                                                     uint8_t* pBuffer, QvlNorm norm);
+QVL_API QvlStatus qvliMorphReconstructErode_32f_C1IR(const float* pMask, int32_t maskStep, float* pMarker,
+                                                     int32_t markerStep, QvlSize roi, uint8_t* pBuffer,
+                                                     QvlNorm norm);
+QVL_API QvlStatus qvliMorphReconstructErode_64f_C1IR(const double* pMask, int32_t maskStep, double* pMarker,
+                                                     int32_t markerStep, QvlSize roi, uint8_t* pBuffer,
+                                                     QvlNorm norm);
+
+QVL_END_DECLS
+
+#endif

@@ -1,0 +1,74 @@
+// Sixteen bytes of elements of any type, and the larger and the smaller of two.
+#pragma once
+
+#include <emmintrin.h>
+
+#include <concepts>
+#include <cstdint>
+#include <cstring>
+#include <limits>
+
+namespace qvl {
+
+// Operators work on all elements at once, also with a single number beside a vector.
+template <class T>
+using Vector [[gnu::vector_size(16)]] = T;
+
+// The same value in every element. Minus 0 keeps the bits of every float; plus 0 would not.
+template <class T>
+Vector<T> broadcast(T value) {
+    return value - Vector<T>{};
+}
+
+// A vector or one element, from any address: one formula serves the middle and the ends of a row.
+template <class V>
+V read(const void* p) {
+    V v;
+    std::memcpy(&v, p, sizeof v);
+    return v;
+}
+
+// Whether a comparison holds for one element at least.
+inline bool any(bool holds) { return holds; }
+template <class Comparison>
+bool any(Comparison holds) {
+    return _mm_movemask_epi8(reinterpret_cast<__m128i>(holds)) != 0;
+}
+
+// Each chooses between two numbers, or element by element between two vectors: `b` where they are equal or
+// one is a NaN. `neutral` never wins.
+struct Larger {
+    template <class T>
+    static constexpr T neutral = std::numeric_limits<T>::has_infinity ? -std::numeric_limits<T>::infinity()
+                                                                      : std::numeric_limits<T>::lowest();
+
+    template <class V>
+    static auto wins(V a, V b) {
+        return a > b;
+    }
+    template <class V>
+    static V of(V a, V b) {
+        return a > b ? a : b;
+    }
+};
+struct Smaller {
+    template <class T>
+    static constexpr T neutral = std::numeric_limits<T>::has_infinity ? std::numeric_limits<T>::infinity()
+                                                                      : std::numeric_limits<T>::max();
+
+    template <class V>
+    static auto wins(V a, V b) {
+        return a < b;
+    }
+    template <class V>
+    static V of(V a, V b) {
+        if constexpr (std::same_as<V, Vector<uint16_t>>) {  // two instructions; the compiler takes seven
+            return a - reinterpret_cast<V>(
+                           _mm_subs_epu16(reinterpret_cast<__m128i>(a), reinterpret_cast<__m128i>(b)));
+        } else {
+            return a < b ? a : b;
+        }
+    }
+};
+
+}  // namespace qvl

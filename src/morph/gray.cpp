@@ -1,0 +1,166 @@
+#include "qvlcv/morph_gray.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "core/check.h"
+#include "core/vectors.h"
+#include "image/border.h"
+
+namespace qvl {
+namespace {
+
+// The start of the state; the values follow it, four bytes each. The state may lie at any address: its parts
+// are copied in and out.
+struct Element {
+    QvlSize mask;
+    QvlPoint anchor;
+    QvlSize largestRoi;
+    int64_t unused;  // callers know the size of the state
+};
+
+Bytes stateSize(QvlSize mask) { return Bytes(mask.width) * mask.height * 4 + sizeof(Element); }
+
+QvlStatus getSize(QvlSize roi, const void* pMask, QvlSize mask, int32_t* pSize) {
+    Check check;
+    check.notNull(pMask, pSize);
+    check.size(roi);
+    check.size(mask);
+    return check.failed() ? check.status() : report(stateSize(mask), pSize);
+}
+
+// A byte plus 255 is saturated already.
+int32_t stored(int32_t value) { return std::clamp(value, -255, 255); }
+float stored(float value) { return value; }
+
+template <class Value>
+QvlStatus init(QvlMorphGrayState* pState, QvlSize roi, const Value* pMask, QvlSize mask, QvlPoint anchor) {
+    Check check;
+    check.notNull(pMask, pState);
+    check.size(roi);
+    check.size(mask);
+    check.require(stateSize(mask).fits<int32_t>(), QVL_ERR_SIZE);
+    check.require(anchor.x >= 0 && anchor.x < mask.width && anchor.y >= 0 && anchor.y < mask.height,
+                  QVL_ERR_ANCHOR);
+    if (check.failed()) return check.status();
+
+    const Element element{mask, anchor, roi, 0};
+    auto* out = reinterpret_cast<std::byte*>(pState);
+    std::memcpy(out, &element, sizeof element);
+    out += sizeof element;
+    for (int64_t i = 0; i < int64_t{mask.width} * mask.height; ++i) {
+        const Value value = stored(pMask[i]);
+        std::memcpy(out + i * sizeof value, &value, sizeof value);
+    }
+    return QVL_OK;
+}
+
+// A value of the element, added to 16 bytes of pixels. Bytes saturate in each sum, which leaves the same
+// extremum as saturating at the end.
+struct ByteSum {
+    __m128i up, down;
+    explicit ByteSum(int32_t value)
+        : up(_mm_set1_epi8(static_cast<char>(std::max(value, 0)))),
+          down(_mm_set1_epi8(static_cast<char>(std::max(-value, 0)))) {}
+    Vector<uint8_t> operator()(const uint8_t* p) const {
+        return reinterpret_cast<Vector<uint8_t>>(_mm_subs_epu8(_mm_adds_epu8(read<__m128i>(p), up), down));
+    }
+};
+struct FloatSum {
+    float value;
+    Vector<float> operator()(const float* p) const { return read<Vector<float>>(p) + value; }
+};
+
+// Pixels first .. first + count - 1 of a row that goes on beyond its ends: in place, or copied if need be.
+template <class T>
+const T* window(const T* row, int64_t first, int64_t count, const Axis& across, T* copy) {
+    if (first >= 0 && first + count <= across.size) return row + first;
+    extendRow(copy, row, first, count, across, T{});
+    return copy;
+}
+
+// A part of a row whose results fill registers while the whole element passes over it.
+template <class T>
+constexpr int64_t blockSize = 128 / sizeof(T);
+
+template <class Choice, class T>
+void morphBlock(View<const T> src, const Axis& across, const Axis& down, int64_t x, int64_t y,
+                const Element& element, const std::byte* values, T* dst) {
+    using Value = std::conditional_t<std::same_as<T, float>, float, int32_t>;
+    using Sum = std::conditional_t<std::same_as<T, float>, FloatSum, ByteSum>;
+    constexpr int64_t block = blockSize<T>, lanes = 16 / sizeof(T);
+    // Where the search starts: what never wins, but finite.
+    constexpr T start = std::clamp(Choice::template neutral<T>, std::numeric_limits<T>::lowest(),
+                                   std::numeric_limits<T>::max());
+
+    Vector<T> best[block / lanes];
+    std::fill_n(best, block / lanes, broadcast(start));
+    for (int64_t j = 0; j < element.mask.height; ++j) {
+        const T* row = src.row(down.source(y + j - element.anchor.y));
+        for (int64_t i = 0; i < element.mask.width; i += block) {  // an element may be wider than the copy
+            const int64_t positions = std::min(block, element.mask.width - i);
+            T copy[2 * block];
+            const T* p = window(row, x + i - element.anchor.x, block + positions - 1, across, copy);
+            for (int64_t k = 0; k < positions; ++k, values += sizeof(Value)) {
+                const Sum sum(read<Value>(values));
+                for (int64_t v = 0; v < block / lanes; ++v) {
+                    best[v] = Choice::of(sum(p + k + v * lanes), best[v]);
+                }
+            }
+        }
+    }
+    std::memcpy(dst, best, std::min(block, across.size - x) * sizeof(T));
+}
+
+template <class Choice, class T>
+QvlStatus morph(View<const T> src, View<T> dst, Size roi, QvlBorderType border,
+                const QvlMorphGrayState* pState) {
+    Check check;
+    check.notNull(src.data, dst.data, pState);
+    check.size(roi);
+    check.steps(roi.width, sizeof(T), src.step, dst.step);
+    check.aligned(sizeof(T), src.step, dst.step);
+    check.require(border == QVL_BORDER_REPLICATE, QVL_ERR_BAD_ARG);
+    if (check.failed()) return check.status();
+    const Element element = read<Element>(pState);
+    if (element.largestRoi.width < roi.width || element.largestRoi.height < roi.height) return QVL_ERR_SIZE;
+
+    const auto* values = reinterpret_cast<const std::byte*>(pState) + sizeof element;
+    const Axis across{roi.width, QVL_BORDER_REPLICATE}, down{roi.height, QVL_BORDER_REPLICATE};
+    for (int64_t y = 0; y < roi.height; ++y) {
+        for (int64_t x = 0; x < roi.width; x += blockSize<T>) {
+            morphBlock<Choice>(src, across, down, x, y, element, values, dst.row(y) + x);
+        }
+    }
+    return QVL_OK;
+}
+
+}  // namespace
+}  // namespace qvl
+
+using namespace qvl;
+
+#define GRAY_GET_SIZE(name, Value)                                                  \
+    QvlStatus name(QvlSize roi, const Value* pMask, QvlSize mask, int32_t* pSize) { \
+        return getSize(roi, pMask, mask, pSize);                                    \
+    }
+GRAY_GET_SIZE(qvliMorphGrayGetSize_8u_C1R, int32_t)
+GRAY_GET_SIZE(qvliMorphGrayGetSize_32f_C1R, float)
+
+#define GRAY_INIT(name, Value)                                                               \
+    QvlStatus name(QvlMorphGrayState* pState, QvlSize roi, const Value* pMask, QvlSize mask, \
+                   QvlPoint anchor) {                                                        \
+        return init(pState, roi, pMask, mask, anchor);                                       \
+    }
+GRAY_INIT(qvliMorphGrayInit_8u_C1R, int32_t)
+GRAY_INIT(qvliMorphGrayInit_32f_C1R, float)
+
+#define GRAY_MORPH(name, T, Choice)                                                       \
+    QvlStatus name(const T* pSrc, int32_t srcStep, T* pDst, int32_t dstStep, QvlSize roi, \
+                   QvlBorderType border, const QvlMorphGrayState* pState) {               \
+        return morph<Choice, T>({pSrc, srcStep}, {pDst, dstStep}, roi, border, pState);   \
+    }
+GRAY_MORPH(qvliGrayDilateBorder_8u_C1R, uint8_t, Larger)
+GRAY_MORPH(qvliGrayDilateBorder_32f_C1R, float, Larger)
+GRAY_MORPH(qvliGrayErodeBorder_8u_C1R, uint8_t, Smaller)
+GRAY_MORPH(qvliGrayErodeBorder_32f_C1R, float, Smaller)
