@@ -5,12 +5,12 @@
 
 #include <concepts>
 #include <cstdint>
-#include <cstring>
 #include <limits>
 
 namespace qvl {
 
-// Operators work on all elements at once, also with a single number beside a vector.
+// Operators work on all elements at once, also with a single number beside a vector. `loadAt` reads one from
+// any address, so one formula serves the middle and the ends of a row.
 template <class T>
 using Vector [[gnu::vector_size(16)]] = T;
 
@@ -18,14 +18,6 @@ using Vector [[gnu::vector_size(16)]] = T;
 template <class T>
 Vector<T> broadcast(T value) {
     return value - Vector<T>{};
-}
-
-// A vector or one element, from any address: one formula serves the middle and the ends of a row.
-template <class V>
-V read(const void* p) {
-    V v;
-    std::memcpy(&v, p, sizeof v);
-    return v;
 }
 
 // Whether a comparison holds for one element at least.

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "core/check.h"
+#include "core/unaligned.h"
 #include "core/vectors.h"
 #include "image/border.h"
 
@@ -46,11 +47,10 @@ QvlStatus init(QvlMorphGrayState* pState, QvlSize roi, const Value* pMask, QvlSi
 
     const Element element{mask, anchor, roi, 0};
     auto* out = reinterpret_cast<std::byte*>(pState);
-    std::memcpy(out, &element, sizeof element);
+    storeAt(out, element);
     out += sizeof element;
     for (int64_t i = 0; i < int64_t{mask.width} * mask.height; ++i) {
-        const Value value = stored(pMask[i]);
-        std::memcpy(out + i * sizeof value, &value, sizeof value);
+        storeAt(out + i * sizeof(Value), stored(pMask[i]));
     }
     return QVL_OK;
 }
@@ -63,12 +63,12 @@ struct ByteSum {
         : up(_mm_set1_epi8(static_cast<char>(std::max(value, 0)))),
           down(_mm_set1_epi8(static_cast<char>(std::max(-value, 0)))) {}
     Vector<uint8_t> operator()(const uint8_t* p) const {
-        return reinterpret_cast<Vector<uint8_t>>(_mm_subs_epu8(_mm_adds_epu8(read<__m128i>(p), up), down));
+        return reinterpret_cast<Vector<uint8_t>>(_mm_subs_epu8(_mm_adds_epu8(loadAt<__m128i>(p), up), down));
     }
 };
 struct FloatSum {
     float value;
-    Vector<float> operator()(const float* p) const { return read<Vector<float>>(p) + value; }
+    Vector<float> operator()(const float* p) const { return loadAt<Vector<float>>(p) + value; }
 };
 
 // Pixels first .. first + count - 1 of a row that goes on beyond its ends: in place, or copied if need be.
@@ -102,7 +102,7 @@ void morphBlock(View<const T> src, const Axis& across, const Axis& down, int64_t
             T copy[2 * block];
             const T* p = window(row, x + i - element.anchor.x, block + positions - 1, across, copy);
             for (int64_t k = 0; k < positions; ++k, values += sizeof(Value)) {
-                const Sum sum(read<Value>(values));
+                const Sum sum(loadAt<Value>(values));
                 for (int64_t v = 0; v < block / lanes; ++v) {
                     best[v] = Choice::of(sum(p + k + v * lanes), best[v]);
                 }
@@ -122,7 +122,7 @@ QvlStatus morph(View<const T> src, View<T> dst, Size roi, QvlBorderType border,
     check.aligned(sizeof(T), src.step, dst.step);
     check.require(border == QVL_BORDER_REPLICATE, QVL_ERR_BAD_ARG);
     if (check.failed()) return check.status();
-    const Element element = read<Element>(pState);
+    const Element element = loadAt<Element>(pState);
     if (element.largestRoi.width < roi.width || element.largestRoi.height < roi.height) return QVL_ERR_SIZE;
 
     const auto* values = reinterpret_cast<const std::byte*>(pState) + sizeof element;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/check.h"
+#include "core/unaligned.h"
 #include "core/vectors.h"
 #include "image/view.h"
 
@@ -40,14 +41,14 @@ template <class Grow, class Limit, bool corners, class T>
 bool takeFrom(const T* beside, const T* mask, T* marker, int64_t width) {
     bool grew = false;
     const auto take = [&]<class V>(V, int64_t x) {
-        const V old = read<V>(marker + x);
-        V now = Grow::of(read<V>(beside + x), old);
+        const V old = loadAt<V>(marker + x);
+        V now = Grow::of(loadAt<V>(beside + x), old);
         if constexpr (corners) {
-            now = Grow::of(read<V>(beside + std::max<int64_t>(x - 1, 0)), now);
-            now = Grow::of(read<V>(beside + std::min(x + 1, width - 1)), now);
+            now = Grow::of(loadAt<V>(beside + std::max<int64_t>(x - 1, 0)), now);
+            now = Grow::of(loadAt<V>(beside + std::min(x + 1, width - 1)), now);
         }
-        now = Limit::of(read<V>(mask + x), now);
-        std::memcpy(marker + x, &now, sizeof now);
+        now = Limit::of(loadAt<V>(mask + x), now);
+        storeAt(marker + x, now);
         grew |= any(Grow::wins(now, old));
     };
     constexpr int64_t lanes = 16 / sizeof(T);
@@ -84,7 +85,7 @@ void sweep(const T* mask, T* marker, int64_t width) {
     int64_t done = 0;
     for (; done + lanes <= width; done += lanes) {
         const int64_t x = toRight ? done : width - lanes - done;
-        V way = read<V>(mask + x), now = read<V>(marker + x);
+        V way = loadAt<V>(mask + x), now = loadAt<V>(marker + x);
         if (any(Grow::wins(Limit::of(way, moved<toRight, 1>(now, before)), now))) {
             way = Grow::of(way, nothing);  // no way through a NaN
             const auto travel = [&]<int distance>(std::integral_constant<int, distance>) {
@@ -98,7 +99,7 @@ void sweep(const T* mask, T* marker, int64_t width) {
             travel(std::integral_constant<int, 4>());
             travel(std::integral_constant<int, 8>());
             now = Grow::of(Limit::of(way, broadcast(before[toRight ? lanes - 1 : 0])), now);
-            std::memcpy(marker + x, &now, sizeof now);
+            storeAt(marker + x, now);
         }
         before = now;
     }
