@@ -25,6 +25,9 @@
 #define QVLCV_H
 
 #include "qvlcv/abs_diff.h"
+#include "qvlcv/mean.h"
+#include "qvlcv/min_max.h"
+#include "qvlcv/norm.h"
 #include "qvlcv/types.h"
 #include "qvlcv/version.h"
 
