@@ -6,12 +6,11 @@ template <class T, class Call>
 static void normDiff(const char* name, Call function) {
     for (const QvlSize size : {small, large}) {
         measure(name, size, size_t(size.width) * size.height * sizeof(T), [=] {
-            return
-                [=, a = Picture<T>(size), b = Picture<T>(size, 1), mask = Picture<uint8_t>(size)]() mutable {
-                    double norm;
-                    return function(a.data(), a.step(), b.data(), b.step(), mask.data(), mask.step(), size,
-                                    &norm);
-                };
+            return [=, a = Picture<T>(size), b = Picture<T>(size), mask = Picture<uint8_t>(size)]() mutable {
+                double norm;
+                return function(a.data(), a.step(), b.data(), b.step(), mask.data(), mask.step(), size,
+                                &norm);
+            };
         });
     }
 }

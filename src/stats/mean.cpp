@@ -15,9 +15,9 @@ Check checkArguments(View<const T> src, const Selection& which, Size roi) {
     which.checkMask(check);
     check.size(roi);
     check.steps(roi.width, which.channels() * sizeof(T), src.step);
-    if (std::integral<T>) check.aligned(sizeof(T), src.step);
+    if (std::integral<T>) check.aligned(sizeof(T), src.step);  // floats: after the mask
     which.checkMaskStep(check, roi);
-    check.aligned(sizeof(T), src.step);  // of floats after the mask
+    check.aligned(sizeof(T), src.step);
     which.checkCoi(check);
     return check;
 }
@@ -42,8 +42,8 @@ QvlStatus mean(View<const T> src, const Selection& which, Size roi, double* pMea
     return QVL_OK;
 }
 
-// Rounded twice for 16u, as the squares of value - 32768 and the rest. In images of many megapixels the last
-// bits decide about a small deviation.
+// Beyond 2^53 the sum is rounded, and the last bits show in small deviations. For 16u they are those of two
+// rounded parts: the squares of value - 32768, and the rest.
 template <class T>
 double squaresToDouble(Total<T> squares, Total<T> sum, int64_t pixels) {
     if constexpr (std::same_as<T, uint16_t>) {
@@ -54,7 +54,8 @@ double squaresToDouble(Total<T> squares, Total<T> sum, int64_t pixels) {
     }
 }
 
-// Measured from the mean: exact where a float deviation is small beside it.
+// Measured from the mean. The difference of two sums has few good bits where a deviation is small beside the
+// mean.
 double deviationFrom(float mean, View<const float> src, const Selection& which, Size roi, int64_t count) {
     Gather<float> gather(src, which, mean);
     double squares = 0;

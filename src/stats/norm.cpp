@@ -10,24 +10,29 @@
 namespace qvl {
 namespace {
 
-template <std::unsigned_integral T>
-T largest(const T* values, int64_t n) {
-    T most = 0;
-    for (int64_t i = 0; i < n; ++i) most = std::max(most, values[i]);
-    return most;
-}
 float magnitude(float value) { return std::fabs(value); }
 F4 magnitude(F4 value) { return _mm_andnot_ps(_mm_set1_ps(-0.0f), value); }
 
 double sumOfMagnitudes(const float* values, int64_t n) {
     return sumOfFloats(values, n, [](auto value) { return magnitude(value); });
 }
+template <std::unsigned_integral T>
+uint64_t sumOfMagnitudes(const T* values, int64_t n) {
+    return sum(values, n);
+}
+
 double largest(const float* values, int64_t n) {
     const double total = sumOfMagnitudes(values, n);
     if (std::isnan(total)) return total;  // the comparisons below would pass over a NaN
     return reduce(
         values, n, 0, [](auto a, auto b) { return b > a ? b : a; },
         [](auto value) { return magnitude(value); });
+}
+template <std::unsigned_integral T>
+double largest(const T* values, int64_t n) {
+    T most = 0;
+    for (int64_t i = 0; i < n; ++i) most = std::max(most, values[i]);
+    return most;
 }
 
 // The largest magnitude, the sum of the magnitudes or the sum of the squares of many values.
@@ -37,15 +42,13 @@ class Measure {
     void add(const T* values, int64_t n) {
         if constexpr (norm == QVL_NORM_INF) {
             const double most = largest(values, n);
-            if (!(most <= total_ || std::isnan(total_))) total_ = most;
-        } else if constexpr (norm == QVL_NORM_L2 && sizeof(T) > 1) {  // 16u too: squares in single precision
-            total_ += sumOfFloats(values, n, [](auto value) { return value * value; });
-        } else if constexpr (norm == QVL_NORM_L2) {
-            total_ += sumOfSquares(values, n);
-        } else if constexpr (std::same_as<T, float>) {
+            if (!(most <= total_ || std::isnan(total_))) total_ = most;  // a NaN stays
+        } else if constexpr (norm == QVL_NORM_L1) {
             total_ += sumOfMagnitudes(values, n);
+        } else if constexpr (std::same_as<T, uint16_t>) {  // squares in single precision
+            total_ += sumOfFloats(values, n, [](auto value) { return value * value; });
         } else {
-            total_ += sum(values, n);
+            total_ += sumOfSquares(values, n);
         }
     }
     // Images of floats are measured in single precision.
@@ -60,7 +63,7 @@ double finish(double total) {
     return norm == QVL_NORM_L2 ? std::sqrt(total) : total;
 }
 
-// Gathers |a - b|.
+// Gathers |a - b|. Norms always have a mask.
 template <class T>
 class GatherDifference {
   public:

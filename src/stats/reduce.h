@@ -48,7 +48,7 @@ inline uint64_t sumOfSquares(const uint16_t* values, int64_t n) {
     return total;
 }
 
-// For bytes the instructions made for it are two and three times as fast as what compilers make of the loop.
+// For bytes, instructions made for the purpose are two to four times as fast as the plain loops.
 template <class Vector, class Single>
 inline uint64_t sumOfBytes(const uint8_t* values, int64_t n, Vector sixteen, Single one) {
     __m128i lanes = _mm_setzero_si128();

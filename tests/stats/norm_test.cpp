@@ -86,9 +86,11 @@ TEST(Norm, SinglePrecision) {
     const uint16_t word = 65535;
     ASSERT_EQ(QVL_OK, qvliNorm_L2_16u_C1MR(&word, 2, mask, 1, {1, 1}, &norm));
     EXPECT_EQ(std::sqrt(4294836224.0), norm) << "the square is rounded";
-    const float column[] = {16777216, 1, 1};
+    const float column[] = {16777216, 1, 1};  // rows meet in double precision, the total is rounded
     ASSERT_EQ(QVL_OK, qvliNorm_L1_32f_C1MR(column, 4, mask, 1, {1, 3}, &norm));
-    EXPECT_EQ(16777218, norm) << "rows meet in double precision";
+    EXPECT_EQ(16777218, norm);
+    ASSERT_EQ(QVL_OK, qvliNorm_L1_32f_C1MR(column, 4, mask, 1, {1, 2}, &norm));
+    EXPECT_EQ(16777216, norm);
 }
 
 TEST(Norm, RelativeToNothing) {

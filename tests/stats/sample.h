@@ -23,13 +23,14 @@ struct Sample {
         fill(random, most);
     }
 
-    // Whole numbers up to `most`; where nothing counts, the greatest value or NaN.
+    // Whole numbers up to `most`, and where nothing counts also the greatest value or NaN.
     void fill(Random& random, int64_t most) {
         using Limits = std::numeric_limits<T>;
         const T other = Limits::has_quiet_NaN ? Limits::quiet_NaN() : Limits::max();
         image.assign([&](int64_t x, int64_t y, int64_t c) {
             const int64_t value = random(Limits::is_signed ? -most : 0, most);
-            return c == channel() && selects(x, y) ? T(value) : other;
+            const bool counts = c == channel() && selects(x, y);
+            return counts || random(0, 1) ? T(value) : other;
         });
     }
 
@@ -59,14 +60,13 @@ struct Sample {
     }
 };
 
-// Calls use(width, coi, masked) for widths around the sizes of vectors and of the chunks in which rows are
-// read.
+// Calls use(width, coi, masked) for widths around the size of vectors, and beyond that of the chunks in which
+// rows are read.
 template <class Use>
 void eachForm(Use use) {
-    for (int64_t width = 1; width <= 43; ++width) {
+    for (int64_t width = 1; width <= 1100; width += width < 40 ? 1 : 530) {
         for (int32_t coi = 0; coi <= 3; ++coi) {
-            for (const bool masked : {false, true})
-                use(width <= 40 ? width : 300 * (width - 39) + width % 2, coi, masked);
+            for (const bool masked : {false, true}) use(width, coi, masked);
         }
     }
 }
