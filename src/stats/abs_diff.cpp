@@ -1,23 +1,14 @@
 #include "qvlcv/abs_diff.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "core/check.h"
 #include "core/write_only.h"
 #include "image/view.h"
+#include "stats/distance.h"
 
 namespace qvl {
 namespace {
-
-template <class T>
-T distance(T a, T b) {
-    if constexpr (std::same_as<T, float>) {
-        return std::fabs(a - b);
-    } else {
-        return std::max(a, b) - std::min(a, b);
-    }
-}
 
 template <class T>
 QvlStatus absDiff(View<const T> a, View<const T> b, View<T> dst, Size roi) {

@@ -1,0 +1,88 @@
+// The pixels that a statistic is about, as arrays without gaps.
+#pragma once
+
+#include <algorithm>
+#include <optional>
+
+#include "core/check.h"
+#include "image/view.h"
+#include "stats/reduce.h"
+
+namespace qvl {
+
+// Chunks of a row stay in the first cache between their steps, and sums over one fit in 32 bits.
+inline constexpr int64_t chunkSize = 512;
+
+// Which values of an image count.
+struct Selection {
+    std::optional<View<const uint8_t>> mask = {};  // the pixels whose byte is not 0; with none, every pixel
+    std::optional<int32_t> coi = {};  // this channel of three, from 1; with none, there is only one
+
+    int64_t channels() const { return coi ? 3 : 1; }
+
+    // Where the value of pixel x lies in its row.
+    int64_t element(int64_t x) const { return coi ? 3 * x + *coi - 1 : x; }
+    bool selects(int64_t x, int64_t y) const { return !mask || mask->row(y)[x] != 0; }
+
+    int64_t count(int64_t x, int64_t y, int64_t n) const {
+        if (!mask) return n;
+        const uint8_t* row = mask->row(y) + x;
+        uint8_t ones[chunkSize];
+        for (int64_t i = 0; i < n; ++i) ones[i] = row[i] != 0;
+        return static_cast<int64_t>(sum(ones, n));
+    }
+
+    // The tests of the arguments behind it; each family has its own order.
+    void checkMask(Check& check) const {
+        if (mask) check.notNull(mask->data);
+    }
+    void checkMaskStep(Check& check, Size roi) const {
+        if (mask) check.steps(roi.width, 1, mask->step);
+    }
+    void checkCoi(Check& check) const { check.require(!coi || (*coi >= 1 && *coi <= 3), QVL_ERR_COI); }
+};
+
+// Writes the values to `block`, which may hold them already, with `fill` where the mask is 0.
+template <class T>
+const T* keep(const T* values, const uint8_t* mask, int64_t n, T fill, T* block) {
+#pragma GCC ivdep
+    for (int64_t i = 0; i < n; ++i) {
+        const T value = values[i];
+        block[i] = mask[i] != 0 ? value : fill;
+    }
+    return block;
+}
+
+// Calls use(x, y, n) for the pixels x .. x + n - 1 of row y, chunk by chunk.
+template <class Use>
+void eachChunk(Size roi, Use use) {
+    for (int64_t y = 0; y < roi.height; ++y) {
+        for (int64_t x = 0; x < roi.width; x += chunkSize) use(x, y, std::min(chunkSize, roi.width - x));
+    }
+}
+
+// Makes a chunk an array of its selected channel, with `fill` in place of the pixels that do not count. Code
+// that works on such arrays serves every form of a function. An array lasts until the next call.
+template <class T>
+class Gather {
+  public:
+    Gather(View<const T> image, const Selection& which, T fill = 0)
+        : image_(image), which_(which), fill_(fill) {}
+
+    const T* operator()(int64_t x, int64_t y, int64_t n) {
+        const T* values = image_.row(y) + which_.element(x);
+        if (which_.coi) {
+            for (int64_t i = 0; i < n; ++i) block_[i] = values[3 * i];
+            values = block_;
+        }
+        return which_.mask ? keep(values, which_.mask->row(y) + x, n, fill_, block_) : values;
+    }
+
+  private:
+    View<const T> image_;
+    Selection which_;
+    T fill_;
+    alignas(16) T block_[chunkSize];
+};
+
+}  // namespace qvl

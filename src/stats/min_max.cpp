@@ -1,0 +1,147 @@
+#include "qvlcv/min_max.h"
+
+#include <limits>
+
+#include "stats/gather.h"
+#include "stats/reduce.h"
+
+namespace qvl {
+namespace {
+
+template <class T>
+struct Range {
+    T low, high;
+};
+
+// The range of no values is empty: any value widens it.
+template <std::unsigned_integral T>
+Range<T> rangeOf(const T* values, int64_t n) {
+    // The vector instructions compare unsigned bytes, but signed words: 16u goes there and back.
+    using Ordered = std::conditional_t<sizeof(T) == 1, uint8_t, int16_t>;
+    constexpr T shift = sizeof(T) == 1 ? 0 : 0x8000;
+    Ordered low = std::numeric_limits<Ordered>::max(), high = std::numeric_limits<Ordered>::min();
+    for (int64_t i = 0; i < n; ++i) {
+        const auto value = static_cast<Ordered>(values[i] ^ shift);
+        low = std::min(low, value);
+        high = std::max(high, value);
+    }
+    return {static_cast<T>(low ^ shift), static_cast<T>(high ^ shift)};
+}
+Range<float> rangeOf(const float* values, int64_t n) {
+    constexpr float infinity = std::numeric_limits<float>::infinity();
+    const auto same = [](auto value) { return value; };
+    // A NaN is never less or greater.
+    const auto lesser = [](auto low, auto value) { return value < low ? value : low; };
+    const auto greater = [](auto high, auto value) { return value > high ? value : high; };
+    return {reduce(values, n, infinity, lesser, same), reduce(values, n, -infinity, greater, same)};
+}
+
+struct Extreme {
+    float value;
+    QvlPoint at;
+};
+
+// The first selected pixel from row y on that equals the value; at {-1, 0} if there is none.
+template <class T>
+Extreme firstEqual(T value, int64_t y, View<const T> src, const Selection& which, Size roi) {
+    for (; y < roi.height; ++y) {
+        for (int64_t x = 0; x < roi.width; ++x) {
+            const T pixel = src.row(y)[which.element(x)];
+            if (pixel == value && which.selects(x, y)) {
+                return {static_cast<float>(pixel), {int32_t(x), int32_t(y)}};
+            }
+        }
+    }
+    return {static_cast<float>(value), {-1, 0}};
+}
+
+// Looks for the chunk first: masks may be almost empty.
+std::optional<QvlPoint> firstSelected(const Selection& which, Size roi) {
+    for (int64_t y = 0; y < roi.height; ++y) {
+        for (int64_t x = 0; x < roi.width; x += chunkSize) {
+            if (which.count(x, y, std::min(chunkSize, roi.width - x)) == 0) continue;
+            while (!which.selects(x, y)) ++x;
+            return QvlPoint{int32_t(x), int32_t(y)};
+        }
+    }
+    return {};
+}
+
+template <class T>
+QvlStatus minMaxIndx(View<const T> src, const Selection& which, Size roi, float* pMinVal, float* pMaxVal,
+                     QvlPoint* pMinIndex, QvlPoint* pMaxIndex) {
+    Check check;
+    check.notNull(src.data);
+    which.checkMask(check);
+    check.size(roi);
+    check.steps(roi.width, which.channels() * sizeof(T), src.step);
+    which.checkMaskStep(check, roi);
+    check.aligned(sizeof(T), src.step);
+    which.checkCoi(check);
+    if (check.failed()) return check.status();
+
+    Extreme min = {0, {0, 0}}, max = min;
+    const std::optional<QvlPoint> first = firstSelected(which, roi);
+    if (first) {
+        // An unselected pixel changes nothing when it repeats a selected one.
+        Gather<T> gather(src, which, src.row(first->y)[which.element(first->x)]);
+        Range<T> all = rangeOf(src.data, 0);
+        int64_t minRow = 0, maxRow = 0;
+        eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) {
+            const Range<T> chunk = rangeOf(gather(x, y, n), n);
+            if (chunk.low < all.low) all.low = chunk.low, minRow = y;
+            if (chunk.high > all.high) all.high = chunk.high, maxRow = y;
+        });
+        min = firstEqual(all.low, minRow, src, which, roi);
+        max = firstEqual(all.high, maxRow, src, which, roi);
+    }
+    if (pMinVal) *pMinVal = min.value;
+    if (pMaxVal) *pMaxVal = max.value;
+    if (pMinIndex) *pMinIndex = min.at;
+    if (pMaxIndex) *pMaxIndex = max.at;
+    const bool wanted = pMinVal || pMaxVal || pMinIndex || pMaxIndex;
+    return first && (wanted || !which.mask) ? QVL_OK : QVL_WARN_NO_PIXEL;
+}
+
+}  // namespace
+}  // namespace qvl
+
+using namespace qvl;
+
+#define MIN_MAX_INDX_C1(name, T)                                                                \
+    QvlStatus name(const T* pSrc, int32_t srcStep, QvlSize roi, float* pMinVal, float* pMaxVal, \
+                   QvlPoint* pMinIndex, QvlPoint* pMaxIndex) {                                  \
+        return minMaxIndx<T>({pSrc, srcStep}, {}, roi, pMinVal, pMaxVal, pMinIndex, pMaxIndex); \
+    }
+MIN_MAX_INDX_C1(qvliMinMaxIndx_8u_C1R, uint8_t)
+MIN_MAX_INDX_C1(qvliMinMaxIndx_16u_C1R, uint16_t)
+MIN_MAX_INDX_C1(qvliMinMaxIndx_32f_C1R, float)
+
+#define MIN_MAX_INDX_C1M(name, T)                                                                       \
+    QvlStatus name(const T* pSrc, int32_t srcStep, const uint8_t* pMask, int32_t maskStep, QvlSize roi, \
+                   float* pMinVal, float* pMaxVal, QvlPoint* pMinIndex, QvlPoint* pMaxIndex) {          \
+        return minMaxIndx<T>({pSrc, srcStep}, {.mask = View{pMask, maskStep}}, roi, pMinVal, pMaxVal,   \
+                             pMinIndex, pMaxIndex);                                                     \
+    }
+MIN_MAX_INDX_C1M(qvliMinMaxIndx_8u_C1MR, uint8_t)
+MIN_MAX_INDX_C1M(qvliMinMaxIndx_16u_C1MR, uint16_t)
+MIN_MAX_INDX_C1M(qvliMinMaxIndx_32f_C1MR, float)
+
+#define MIN_MAX_INDX_C3C(name, T)                                                                            \
+    QvlStatus name(const T* pSrc, int32_t srcStep, QvlSize roi, int32_t coi, float* pMinVal, float* pMaxVal, \
+                   QvlPoint* pMinIndex, QvlPoint* pMaxIndex) {                                               \
+        return minMaxIndx<T>({pSrc, srcStep}, {.coi = coi}, roi, pMinVal, pMaxVal, pMinIndex, pMaxIndex);    \
+    }
+MIN_MAX_INDX_C3C(qvliMinMaxIndx_8u_C3CR, uint8_t)
+MIN_MAX_INDX_C3C(qvliMinMaxIndx_16u_C3CR, uint16_t)
+MIN_MAX_INDX_C3C(qvliMinMaxIndx_32f_C3CR, float)
+
+#define MIN_MAX_INDX_C3CM(name, T)                                                                          \
+    QvlStatus name(const T* pSrc, int32_t srcStep, const uint8_t* pMask, int32_t maskStep, QvlSize roi,     \
+                   int32_t coi, float* pMinVal, float* pMaxVal, QvlPoint* pMinIndex, QvlPoint* pMaxIndex) { \
+        return minMaxIndx<T>({pSrc, srcStep}, {.mask = View{pMask, maskStep}, .coi = coi}, roi, pMinVal,    \
+                             pMaxVal, pMinIndex, pMaxIndex);                                                \
+    }
+MIN_MAX_INDX_C3CM(qvliMinMaxIndx_8u_C3CMR, uint8_t)
+MIN_MAX_INDX_C3CM(qvliMinMaxIndx_16u_C3CMR, uint16_t)
+MIN_MAX_INDX_C3CM(qvliMinMaxIndx_32f_C3CMR, float)
