@@ -72,8 +72,12 @@ class GatherDifference {
 
     const T* operator()(int64_t x, int64_t y, int64_t n) {
         const T *a = a_(x, y, n), *b = b_(x, y, n);
-        for (int64_t i = 0; i < n; ++i) block_[i] = distance(a[i], b[i]);
-        return keep<T>(block_, mask_.row(y) + x, n, 0, block_);
+        const uint8_t* mask = mask_.row(y) + x;
+        for (int64_t i = 0; i < n; ++i) {
+            const T apart = distance(a[i], b[i]);
+            block_[i] = mask[i] != 0 ? apart : 0;
+        }
+        return block_;
     }
 
   private:
