@@ -25,6 +25,7 @@
 #define QVLCV_H
 
 #include "qvlcv/abs_diff.h"
+#include "qvlcv/morph.h"
 #include "qvlcv/types.h"
 #include "qvlcv/version.h"
 
