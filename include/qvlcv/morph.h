@@ -149,6 +149,22 @@ QVL_API QvlStatus qvliErodeBorder_32f_C4R(const float* pSrc, int32_t srcStep, fl
                                           const float* pBorderValue, const QvlMorphBorderSpec* pSpec,
                                           uint8_t* pBuffer);
 
+/*
+ * The same for bit images (dst = 1 where any, or for erosion every, pixel under the mask is 1). Bit offsets
+ * are 0 or more and count from the lowest bit of the first byte; bits beside the region keep their values.
+ * Every border value but 0 is a 1. Source and destination differ (QVL_ERR_IN_PLACE). Statuses:
+ * QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also: a bit offset below 0), QVL_ERR_STEP (without the offset),
+ * QVL_ERR_BORDER, QVL_ERR_IN_PLACE.
+ */
+QVL_API QvlStatus qvliDilateBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
+                                          uint8_t* pDst, int32_t dstStep, int32_t dstBitOffset,
+                                          QvlSize roiSize, QvlBorderType borderType, uint8_t borderValue,
+                                          const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliErodeBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
+                                         uint8_t* pDst, int32_t dstStep, int32_t dstBitOffset,
+                                         QvlSize roiSize, QvlBorderType borderType, uint8_t borderValue,
+                                         const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+
 /* ---- 64-bit sizes ---- */
 
 /* Prepared by qvliDilateInit_L or qvliErodeInit_L. Serves dilation and erosion of every type. */
@@ -242,6 +258,22 @@ QVL_API QvlStatus qvliErode_32f_C3R_L(const float* pSrc, int64_t srcStep, float*
 QVL_API QvlStatus qvliErode_32f_C4R_L(const float* pSrc, int64_t srcStep, float* pDst, int64_t dstStep,
                                       QvlSizeL roiSize, QvlBorderType borderType, const float* pBorderValue,
                                       const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+
+/*
+ * The same for bit images (dst = 1 where any, or for erosion every, pixel under the mask is 1). Bit offsets
+ * are 0 or more and count from the lowest bit of the first byte; bits beside the region keep their values.
+ * Every border value but 0 is a 1. Source and destination differ (QVL_ERR_IN_PLACE). Statuses:
+ * QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also: a bit offset below 0), QVL_ERR_STEP (without the offset),
+ * QVL_ERR_BORDER, QVL_ERR_IN_PLACE, QVL_ERR_SIZE_64.
+ */
+QVL_API QvlStatus qvliDilate_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
+                                      uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset, QvlSizeL roiSize,
+                                      QvlBorderType borderType, const uint8_t* pBorderValue,
+                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliErode_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
+                                     uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset, QvlSizeL roiSize,
+                                     QvlBorderType borderType, const uint8_t* pBorderValue,
+                                     const QvlMorphSpec* pSpec, uint8_t* pBuffer);
 
 /* ---- Operations of two passes, 64-bit sizes ---- */
 

@@ -15,10 +15,12 @@ namespace qvl {
 // operations. Nothing in it points or is aligned, so a spec may start anywhere and may be moved.
 class Element {
   public:
-    int64_t width, height;
-    int64_t left, above;  // columns and rows before the anchor
-    bool full, empty;     // every position is set, none is
-    int32_t mode;         // what the caller has set for the operations of two passes
+    int64_t width = 1, height = 1;
+    int64_t left = 0, above = 0;      // columns and rows before the anchor
+    bool full = true, empty = false;  // every position is set, none is
+    int32_t mode = 0;                 // what the caller has set for the operations of two passes
+
+    Element() = default;  // a single pixel, which changes nothing
 
     int64_t right() const { return width - 1 - left; }
     int64_t below() const { return height - 1 - above; }
@@ -63,7 +65,8 @@ class Element {
         int32_t mode;
         bool full, empty;
     };
-    const uint8_t* first_;
+    static constexpr uint8_t point = 1;
+    const uint8_t* first_ = &point;
     ptrdiff_t step_ = 1;
 };
 

@@ -31,9 +31,10 @@ struct Erosion {
     }
 };
 
-// out = the first row combined with the others. Out may be one of them, or start before one.
-template <class Op, class T, class... Rows>
-void combine(T* out, int64_t n, const T* first, const Rows*... others) {
+// out = the first row combined with the others. Out may be one of them, or start before one. A row is a
+// pointer or anything else with elements.
+template <class Op, class T>
+void combine(T* out, int64_t n, auto first, auto... others) {
 #pragma GCC ivdep
     for (int64_t i = 0; i < n; ++i) {
         T value = first[i];
@@ -43,13 +44,14 @@ void combine(T* out, int64_t n, const T* first, const Rows*... others) {
 }
 
 // Combines any number of rows, up to five at a time.
-template <class Op, class T>
+template <class Op, class T, class Row = const T*>
 class Combined {
   public:
     static constexpr int most = 5;
 
     Combined(T* out, int64_t n) : out_(out), n_(n) {}
-    void add(const T* row) {
+    bool empty() const { return count_ == 0; }
+    void add(Row row) {
         if (count_ == most) finish();
         rows_[count_++] = row;
     }
@@ -79,21 +81,25 @@ class Combined {
   private:
     T* out_;
     int64_t n_;
-    const T* rows_[most];
+    Row rows_[most];
     int count_ = 0;
 };
 
-// Each of the first n elements becomes the combination of `width` pixels from its own on: first of up to
-// five, then of up to five such windows, and so on.
+// Calls add(at) for windows of `narrow` pixels that together cover `wide`.
+void cover(int64_t wide, int64_t narrow, auto add) {
+    for (int64_t at = 0; at < wide - narrow; at += narrow) add(at);
+    add(wide - narrow);
+}
+
+// Each of the first n elements becomes the combination of `width` pixels from its own on: of up to five
+// pixels first, then of up to five such windows, and so on.
 template <class Op, int channels, class T>
 void slide(T* row, int64_t n, int64_t width) {
-    for (int64_t done = 1; done < width;) {
-        const int64_t next = std::min(5 * done, width);
+    for (int64_t done = 1, next; done < width; done = next) {
+        next = std::min(5 * done, width);
         Combined<Op, T> result(row, n + channels * (width - next));
-        for (int64_t at = 0; at < next - done; at += done) result.add(row + channels * at);
-        result.add(row + channels * (next - done));
+        cover(next, done, [&](int64_t at) { result.add(row + channels * at); });
         result.finish();
-        done = next;
     }
 }
 
