@@ -1,6 +1,6 @@
 #include "morph/bits.h"
 
-#include "core/check.h"
+#include "morph/arguments.h"
 #include "qvlcv/morph.h"
 
 namespace qvl {
@@ -17,17 +17,14 @@ struct BitImage {
 
 Check checkBits(const BitImage<const uint8_t>& src, const BitImage<uint8_t>& dst, Size roi,
                 QvlBorderType code, const void* spec, const void* buffer) {
-    constexpr int64_t most = std::numeric_limits<int32_t>::max();
-    const QvlBorderType kind = Border{code}.kind();
     Check check;
     check.notNull(src.data, dst.data, spec, buffer);
     check.require(src.offset >= 0 && dst.offset >= 0, QVL_ERR_SIZE);
     check.size(roi);
-    check.require(roi.width <= most && roi.height <= most, QVL_ERR_SIZE_64);
-    check.steps((roi.width + 7) / 8, 1, src.step, dst.step);
+    check.require(within32(roi), QVL_ERR_SIZE_64);
+    check.steps(roi.width / 8 + (roi.width % 8 > 0), 1, src.step, dst.step);
     check.require((code & ~0xFFF) == 0, QVL_ERR_BORDER);
-    check.require(code == QVL_BORDER_IN_MEMORY || kind == QVL_BORDER_REPLICATE ||
-                      kind == QVL_BORDER_NEUTRAL || kind == QVL_BORDER_CONSTANT,
+    check.require(code == QVL_BORDER_IN_MEMORY || (hasKind(code) && Border{code}.kind() != QVL_BORDER_MIRROR),
                   QVL_ERR_BORDER);
     return check;
 }

@@ -1,7 +1,7 @@
 // Flat dilation and erosion of bit images, 64 pixels at a time.
 #pragma once
 
-#include "morph/flat.h"
+#include "morph/engine.h"
 
 namespace qvl {
 
@@ -61,63 +61,57 @@ struct ShiftedRow {
     }
 };
 
+// The rows of a bit image. A source row keeps its place within the bytes, after room for the pixels to its
+// left.
+template <class Op>
+struct BitRows {
+    using T = uint64_t;
+    using Row = ShiftedRow;
+
+    BitView<const uint8_t> src;
+    BitView<uint8_t> dst;
+    const Element& element;
+    Axis across;
+    bool outside;
+    uint64_t* result;
+
+    int64_t room() const { return (element.left + 14) / 8; }  // bytes
+    int64_t start() const {
+        return 8 * room() + src.bit - element.left;
+    }  // the bit where a row begins, 7 or more
+
+    int64_t skip() const { return start() - dst.bit; }
+    int64_t length(int64_t n) const { return (start() + n + 63) / 64; }
+    static ShiftedRow from(const uint64_t* row, int64_t x) { return {row, x}; }
+    void fill(uint64_t* row, int64_t n) const { std::fill_n(row, length(n), outside ? ~uint64_t{0} : 0); }
+    void read(int64_t s, uint64_t* to) const {
+        auto* row = reinterpret_cast<uint8_t*>(to);
+        const int64_t first = start(), inner = first + element.left, outer = inner + across.size,
+                      end = outer + element.right();
+        const int64_t from = (across.low ? first : inner) / 8, until = ((across.high ? end : outer) + 7) / 8;
+        std::memcpy(row + from, src.row(s) + (from - room()), until - from);
+        const auto beyond = [&](int64_t edge) {
+            return across.kind == QVL_BORDER_REPLICATE ? row[edge / 8] >> edge % 8 & 1 : outside;
+        };
+        if (!across.low) fillBits(row, first, inner, beyond(inner));
+        if (!across.high) fillBits(row, outer, end, beyond(outer - 1));
+    }
+    uint64_t* out(int64_t) const { return result; }
+    void done(int64_t y) const {
+        copyBits(dst.row(y), dst.bit, dst.bit + across.size, reinterpret_cast<uint8_t*>(result));
+    }
+};
+
 // Writes the dilation or erosion of src to dst. All kinds of border but the mirror; the value is read for the
 // constant one. A work buffer of bitBufferSize suffices, also one for a larger region.
 template <class Op>
 void morphBits(BitView<const uint8_t> src, BitView<uint8_t> dst, Size roi, const Element& given,
                Border border, bool value, WorkBuffer work) {
-    const Element element = given.empty ? Element() : given;
-    const Axis across = border.across(roi.width);
+    const Element element = given.count == 0 ? Element() : given;
     const bool outside = border.kind() == QVL_BORDER_CONSTANT ? value : Op::neutral;
-
-    // A source row keeps its place within the bytes, after room for the pixels to its left.
-    const int64_t room = (element.left + 14) / 8, first = 8 * room + src.bit, end = first + roi.width;
-    const int64_t bits = end + element.right(), words = (bits + 63) / 64;
-    const int64_t outWords = (dst.bit + roi.width + 63) / 64;
-    RowRing<uint64_t> ring(work, border.down(roi.height), element.above, element.below(), words);
-    auto* out = work.take<uint64_t>(outWords + 1);  // the shifted rows read a little beyond their last word
-    auto* column = work.take<uint64_t>(words + 2);
-    if (ring.outside()) std::fill_n(ring.outside(), words, outside ? ~uint64_t{0} : 0);
-
-    const auto read = [&](int64_t s, uint64_t* to) {
-        auto* row = reinterpret_cast<uint8_t*>(to);
-        const int64_t from = (across.low ? first - element.left : first) / 8;
-        const int64_t until = ((across.high ? end + element.right() : end) + 7) / 8;
-        std::memcpy(row + from, src.row(s) + (from - room), until - from);
-        const auto pixel = [&](int64_t x) {
-            return across.kind == QVL_BORDER_REPLICATE ? row[x / 8] >> x % 8 & 1 : outside;
-        };
-        if (!across.low) fillBits(row, first - element.left, first, pixel(first));
-        if (!across.high) fillBits(row, end, end + element.right(), pixel(end - 1));
-    };
-
-    const int64_t start =
-        first - element.left - dst.bit;  // what lies left-most under the mask at bit 0 of dst
-    for (int64_t y = 0; y < roi.height; ++y) {
-        ring.advance(y, read);
-        const auto row = [&](int64_t j) { return ring.row(y - element.above + j); };
-        Combined<Op, uint64_t, ShiftedRow> result(out, outWords);
-        if (element.full) {
-            Combined<Op, uint64_t> rows(column, words);
-            for (int64_t j = 0; j < element.height; ++j) rows.add(row(j));
-            rows.finish();
-            int64_t done = 1;
-            for (; 5 * done < element.width; done *= 5) {
-                Combined<Op, uint64_t, ShiftedRow> wider(column, (bits - 5 * done + 64) / 64);
-                cover(5 * done, done, [&](int64_t at) { wider.add({column, at}); });
-                wider.finish();
-            }
-            cover(element.width, done, [&](int64_t at) { result.add({column, start + at}); });
-        } else {
-            for (int64_t j = 0; j < element.height; ++j) {
-                for (int64_t i = 0; i < element.width; ++i) {
-                    if (element.has(i, j)) result.add({row(j), start + i});
-                }
-            }
-        }
-        result.finish();
-        copyBits(dst.row(y), dst.bit, dst.bit + roi.width, reinterpret_cast<uint8_t*>(out));
-    }
+    BitRows<Op> rows{src, dst, element, border.across(roi.width), outside, nullptr};
+    rows.result = work.take<uint64_t>(rows.length(roi.width) + 2);
+    Morph<Op, BitRows<Op>>(rows, roi, element, border.down(roi.height)).run(work);
 }
 
 }  // namespace qvl

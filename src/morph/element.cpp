@@ -1,15 +1,10 @@
 #include "morph/element.h"
 
-#include "core/check.h"
+#include "morph/arguments.h"
 #include "qvlcv/morph.h"
 
 namespace qvl {
 namespace {
-
-constexpr bool within32(Size s) {
-    constexpr int64_t most = std::numeric_limits<int32_t>::max();
-    return s.width <= most && s.height <= most;
-}
 
 QvlStatus borderSizes(Size roi, Size mask, Bytes spec, Bytes buffer, int32_t* pSpecSize,
                       int32_t* pBufferSize) {

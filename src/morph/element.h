@@ -16,19 +16,20 @@ namespace qvl {
 class Element {
   public:
     int64_t width = 1, height = 1;
-    int64_t left = 0, above = 0;      // columns and rows before the anchor
-    bool full = true, empty = false;  // every position is set, none is
-    int32_t mode = 0;                 // what the caller has set for the operations of two passes
+    int64_t left = 0, above = 0;  // columns and rows before the anchor
+    int64_t count = 1;            // positions that are set
+    int32_t mode = 0;             // what the caller has set for the operations of two passes
 
     Element() = default;  // a single pixel, which changes nothing
 
     int64_t right() const { return width - 1 - left; }
     int64_t below() const { return height - 1 - above; }
+    bool full() const { return count == width * height; }
     bool has(int64_t i, int64_t j) const { return first_[(j * width + i) * step_] != 0; }
 
     static void store(void* spec, const uint8_t* mask, Size size) {
-        const int64_t n = size.width * size.height, set = n - std::count(mask, mask + n, 0);
-        const Record record{size.width, size.height, 0, set == n, set == 0};
+        const int64_t n = size.width * size.height;
+        const Record record{size.width, size.height, n - std::count(mask, mask + n, 0), 0};
         std::memcpy(static_cast<std::byte*>(spec) + sizeof(Record), mask, n);
         std::memcpy(spec, &record, sizeof(Record));
     }
@@ -43,8 +44,7 @@ class Element {
         height = r.height;
         left = (width - 1) / 2;
         above = (height - 1) / 2;
-        full = r.full;
-        empty = r.empty;
+        count = r.count;
         mode = r.mode;
         first_ = static_cast<const uint8_t*>(spec) + sizeof(Record);
     }
@@ -61,9 +61,8 @@ class Element {
 
   private:
     struct Record {  // the mask follows
-        int64_t width, height;
+        int64_t width, height, count;
         int32_t mode;
-        bool full, empty;
     };
     static constexpr uint8_t point = 1;
     const uint8_t* first_ = &point;

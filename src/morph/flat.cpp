@@ -1,81 +1,48 @@
 #include "morph/flat.h"
 
-#include "core/check.h"
+#include "morph/arguments.h"
 #include "qvlcv/morph.h"
 
 namespace qvl {
 namespace {
 
-constexpr int64_t most = std::numeric_limits<int32_t>::max();
-
-constexpr bool hasKind(QvlBorderType code) {
-    const QvlBorderType kind = Border{code}.kind();
-    return kind == QVL_BORDER_REPLICATE || kind == QVL_BORDER_MIRROR || kind == QVL_BORDER_NEUTRAL ||
-           kind == QVL_BORDER_CONSTANT;
+// Some forms refuse to work in place.
+template <class Op, int channels, class T>
+void checkPlace(Check& check, const MorphArguments<channels, T>& a) {
+    constexpr bool apart =
+        std::same_as<T, int16_t> || (std::same_as<T, uint16_t> && std::same_as<Op, Erosion>);
+    check.require(!apart || a.src.data != a.dst.data, QVL_ERR_IN_PLACE);
 }
 
-// The flags 0x100 to 0x800 as 0x10 to 0x80.
-constexpr QvlBorderType foldSides(QvlBorderType code) { return (code & 0xFF) | (code >> 4 & 0xF0); }
-
-// The arguments that all forms share, and the tests that they begin with.
 template <class Op, int channels, class T>
-struct Call {
-    View<const T> src;
-    View<T> dst;
-    Size roi;
-    QvlBorderType code;
-    const T* value;
-    const void* spec;
-    uint8_t* buffer;
-
-    bool lacksValue() const { return !value && Border{code}.kind() == QVL_BORDER_CONSTANT; }
-
-    Check check() const {
-        Check check;
-        check.notNull(src.data, dst.data, spec, buffer);
-        check.require(channels == 1 || !lacksValue(), QVL_ERR_NULL_PTR);
-        check.size(roi);
-        check.require(roi.width <= most && roi.height <= most, QVL_ERR_SIZE_64);
-        check.steps(roi.width, channels * sizeof(T), src.step, dst.step);
-        check.aligned(sizeof(T), src.step, dst.step);
-        return check;
-    }
-    void checkPlace(Check& check) const {
-        constexpr bool apart =
-            std::same_as<T, int16_t> || (std::same_as<T, uint16_t> && std::same_as<Op, Erosion>);
-        check.require(!apart || src.data != dst.data, QVL_ERR_IN_PLACE);
-    }
-
-    QvlStatus run(QvlBorderType border) const {
-        morph<Op, channels>(src, dst, roi, Element(spec), Border{border}, value, WorkBuffer(buffer));
-        return QVL_OK;
-    }
-};
+QvlStatus run(const MorphArguments<channels, T>& a, QvlBorderType code) {
+    morph<Op, channels>(a.src, a.dst, a.roi, Element(a.spec), Border{code}, a.value, WorkBuffer(a.buffer));
+    return QVL_OK;
+}
 
 template <class Op, int channels, class T>
-QvlStatus morphBorder(const Call<Op, channels, T>& call) {
-    Check check = call.check();
-    check.require((call.code & ~0xFFF) == 0, QVL_ERR_BORDER);
-    check.require(call.code == QVL_BORDER_IN_MEMORY || hasKind(call.code), QVL_ERR_BORDER);
-    call.checkPlace(check);
+QvlStatus morphBorder(const MorphArguments<channels, T>& a) {
+    Check check = a.check();
+    check.require((a.code & ~0xFFF) == 0, QVL_ERR_BORDER);
+    check.require(a.code == QVL_BORDER_IN_MEMORY || hasKind(a.code), QVL_ERR_BORDER);
+    checkPlace<Op>(check, a);
     if (check.failed()) return check.status();
     // One form alone takes the high flags for sides as well.
     constexpr bool folds = std::same_as<Op, Dilation> && std::same_as<T, uint8_t> && channels == 1;
-    return call.run(folds ? foldSides(call.code) : call.code);
+    return run<Op>(a, folds ? foldSides(a.code) : a.code);
 }
 
 // The 64-bit forms end one below the 32-bit ones, each with statuses of its own.
 template <class Op, int channels, class T>
-QvlStatus morphL(const Call<Op, channels, T>& call, QvlStatus sizeLimit, QvlStatus stepLimit) {
-    const QvlBorderType code = foldSides(call.code);
-    Check check = call.check();
+QvlStatus morphL(const MorphArguments<channels, T>& a, QvlStatus sizeLimit, QvlStatus stepLimit) {
+    const QvlBorderType code = foldSides(a.code);
+    Check check = a.check();
     check.require(code == QVL_BORDER_IN_MEMORY || hasKind(code), QVL_ERR_BORDER);
-    call.checkPlace(check);
-    check.require(call.roi.width < most && call.roi.height < most, sizeLimit);
-    check.require(call.src.step < most && call.dst.step < most, stepLimit);
-    check.require(!call.lacksValue(), QVL_ERR_NULL_PTR);
-    if (check.failed()) return check.status();
-    return call.run(code);
+    checkPlace<Op>(check, a);
+    check.require(a.roi.width < most32 && a.roi.height < most32, sizeLimit);
+    check.require(a.src.step < most32 && a.dst.step < most32, stepLimit);
+    check.require(!a.lacksValue(), QVL_ERR_NULL_PTR);
+    return check.failed() ? check.status() : run<Op>(a, code);
 }
 
 }  // namespace
