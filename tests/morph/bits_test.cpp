@@ -16,10 +16,11 @@ static void expectAsBytes(QvlSize mask, QvlSize roi, QvlBorderType code, int rar
     for (auto& e : elements) e = random(0, rarity) == 0;
     const int32_t srcBit = int(random(0, 19)), dstBit = int(random(0, 19));
     const uint8_t value = uint8_t(random(0, 1));
-    Image<uint8_t> src((srcBit + roi.width + 7) / 8, roi.height, 1, (mask.width + 20) / 8 + mask.height);
+    const int64_t margin = std::max(mask.width, mask.height) / 2;
+    Image<uint8_t> src((srcBit + roi.width + 7) / 8, roi.height, 1, margin);
     src.assign(
         [&](int64_t, int64_t, int64_t) { return uint8_t(1 << random(0, 30)) ^ (code & 0x10 ? 255 : 0); });
-    Image<uint8_t> bytes(roi.width, roi.height, 1, std::max(mask.width, mask.height) / 2);
+    Image<uint8_t> bytes(roi.width, roi.height, 1, margin);
     bytes.assign([&](int64_t x, int64_t y, int64_t) { return bit(src, srcBit + x, y); });
     Image<uint8_t> before((dstBit + roi.width + 7) / 8, roi.height);
     before.randomise(random, 0, 255);
