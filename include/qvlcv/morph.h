@@ -8,9 +8,9 @@ QVL_BEGIN_DECLS
 
 /*
  * How it is used: ask for the two sizes, prepare the spec from a mask, then call dilation and erosion as
- * often as you like. One spec serves images of every size and of every type that its header line names, and
- * several threads at once; each running call needs a work buffer of its own. Specs and buffers may start at
- * any address.
+ * often as you like. One spec serves both, images of every size and type, and several threads at once; each
+ * running call needs a work buffer of its own. Specs and buffers may start at any address, and a spec may be
+ * moved.
  *
  * The mask is maskSize.width x maskSize.height bytes without gaps; every byte that is not 0 is an element.
  * Its position ((width - 1) / 2, (height - 1) / 2) lies on the result pixel. It is not reflected. A mask
@@ -24,7 +24,7 @@ QVL_BEGIN_DECLS
 
 /* ---- 32-bit sizes ---- */
 
-/* Prepared by qvliMorphologyBorderInit. Those of bit images serve bit images only, the others all others. */
+/* Prepared by qvliMorphologyBorderInit, whichever form. */
 typedef struct QvlMorphBorderSpec QvlMorphBorderSpec;
 
 /*
@@ -77,9 +77,9 @@ QVL_API QvlStatus qvliMorphologyBorderInit_32f_C4R(QvlSize roiSize, const uint8_
 /*
  * dst = the largest source pixel under the mask, in each channel.
  *
- * The destination may be the source, except for 16s (QVL_ERR_IN_PLACE).
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER,
- * QVL_ERR_IN_PLACE.
+ * The destination may be the source, except for 16s. Flags of 0x100 to 0x800 in the border code have no
+ * effect, but for qvliDilateBorder_8u_C1R they name sides in memory like 0x10 to 0x80. Statuses:
+ * QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER, QVL_ERR_IN_PLACE.
  */
 QVL_API QvlStatus qvliDilateBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
                                           int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
@@ -116,7 +116,7 @@ QVL_API QvlStatus qvliDilateBorder_32f_C4R(const float* pSrc, int32_t srcStep, f
 /*
  * dst = the smallest source pixel under the mask, in each channel.
  *
- * The destination may be the source, except for 16u and 16s (QVL_ERR_IN_PLACE). Statuses as for dilation.
+ * The destination may be the source, except for 16u and 16s. Otherwise as for dilation.
  */
 QVL_API QvlStatus qvliErodeBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst, int32_t dstStep,
                                          QvlSize roiSize, QvlBorderType borderType, uint8_t borderValue,
@@ -150,11 +150,11 @@ QVL_API QvlStatus qvliErodeBorder_32f_C4R(const float* pSrc, int32_t srcStep, fl
                                           uint8_t* pBuffer);
 
 /*
- * The same for bit images (dst = 1 where any, or for erosion every, pixel under the mask is 1). Bit offsets
- * are 0 or more and count from the lowest bit of the first byte; bits beside the region keep their values.
- * Every border value but 0 is a 1. Source and destination differ (QVL_ERR_IN_PLACE). Statuses:
- * QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also: a bit offset below 0), QVL_ERR_STEP (without the offset),
- * QVL_ERR_BORDER, QVL_ERR_IN_PLACE.
+ * The same for bit images: dst = 1 where any, or for erosion every, pixel under the mask is 1. Pixels follow
+ * each other from the lowest bit of a byte, the first one srcBitOffset or dstBitOffset bits after its
+ * pointer. Bits beside the region keep their values. Every border value but 0 stands for 1. Flags of 0x100 to
+ * 0x800 have no effect. The destination may not be the source. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also
+ * for a bit offset below 0), QVL_ERR_STEP (the row without its offset), QVL_ERR_BORDER, QVL_ERR_IN_PLACE.
  */
 QVL_API QvlStatus qvliDilateBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
                                           uint8_t* pDst, int32_t dstStep, int32_t dstBitOffset,
@@ -167,7 +167,7 @@ QVL_API QvlStatus qvliErodeBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep, i
 
 /* ---- 64-bit sizes ---- */
 
-/* Prepared by qvliDilateInit_L or qvliErodeInit_L. Serves dilation and erosion of every type. */
+/* Prepared by qvliDilateInit_L or qvliErodeInit_L, which are the same. */
 typedef struct QvlMorphSpec QvlMorphSpec;
 
 /*
@@ -195,11 +195,10 @@ QVL_API QvlStatus qvliErodeInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSiz
 /*
  * dst = the largest source pixel under the mask, in each channel.
  *
- * As the forms with 32-bit sizes. The border value is read for QVL_BORDER_CONSTANT only. Sides in memory may
- * also be given as the flags 0x100 to 0x800 instead of 0x10 to 0x80.
- * The destination may be the source, except for 16s (QVL_ERR_IN_PLACE).
- * Statuses: as there, and for a size or step of 2^31 - 1 or more: QVL_ERR_SIZE_64, or QVL_ERR_SIZE and
- * QVL_ERR_STEP where the form does not tell them apart.
+ * The destination may be the source, except for 16s. The border value is read for QVL_BORDER_CONSTANT only.
+ * Flags of 0x100 to 0x800 in the border code name sides in memory like 0x10 to 0x80.
+ * Statuses: as for the 32-bit sizes, and QVL_ERR_SIZE_64 for a size beyond 2^31 - 1. A size or step of just
+ * that gives QVL_ERR_SIZE or QVL_ERR_STEP in some forms, QVL_ERR_SIZE_64 in the others.
  */
 QVL_API QvlStatus qvliDilate_8u_C1R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst, int64_t dstStep,
                                       QvlSizeL roiSize, QvlBorderType borderType, const uint8_t* pBorderValue,
@@ -231,7 +230,7 @@ QVL_API QvlStatus qvliDilate_32f_C4R_L(const float* pSrc, int64_t srcStep, float
 /*
  * dst = the smallest source pixel under the mask, in each channel.
  *
- * The destination may be the source, except for 16u and 16s (QVL_ERR_IN_PLACE). Statuses as for dilation.
+ * The destination may be the source, except for 16u and 16s. Otherwise as for dilation.
  */
 QVL_API QvlStatus qvliErode_8u_C1R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst, int64_t dstStep,
                                      QvlSizeL roiSize, QvlBorderType borderType, const uint8_t* pBorderValue,
@@ -260,11 +259,12 @@ QVL_API QvlStatus qvliErode_32f_C4R_L(const float* pSrc, int64_t srcStep, float*
                                       const QvlMorphSpec* pSpec, uint8_t* pBuffer);
 
 /*
- * The same for bit images (dst = 1 where any, or for erosion every, pixel under the mask is 1). Bit offsets
- * are 0 or more and count from the lowest bit of the first byte; bits beside the region keep their values.
- * Every border value but 0 is a 1. Source and destination differ (QVL_ERR_IN_PLACE). Statuses:
- * QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also: a bit offset below 0), QVL_ERR_STEP (without the offset),
- * QVL_ERR_BORDER, QVL_ERR_IN_PLACE, QVL_ERR_SIZE_64.
+ * The same for bit images: dst = 1 where any, or for erosion every, pixel under the mask is 1. Pixels follow
+ * each other from the lowest bit of a byte, the first one srcBitOffset or dstBitOffset bits after its
+ * pointer. Bits beside the region keep their values. Every border value but 0 stands for 1. Flags of 0x100 to
+ * 0x800 have no effect. The destination may not be the source. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also
+ * for a bit offset below 0), QVL_ERR_SIZE_64, QVL_ERR_STEP (the row without its offset), QVL_ERR_BORDER,
+ * QVL_ERR_IN_PLACE.
  */
 QVL_API QvlStatus qvliDilate_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
                                       uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset, QvlSizeL roiSize,
@@ -282,8 +282,8 @@ typedef struct QvlMorphPairSpec QvlMorphPairSpec;
 
 /*
  * The bytes that the spec and the work buffer need.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64 (a region beyond 2^31 - 1, for the spec also with
- * the margins that the mask adds), QVL_ERR_DATA_TYPE, QVL_ERR_CHANNELS.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64 (a region beyond 2^31 - 1, also with the margins
+ * that the mask adds), QVL_ERR_DATA_TYPE, QVL_ERR_CHANNELS.
  */
 QVL_API QvlStatus qvliMorphGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, QvlDataType dataType,
                                          int32_t numChannels, int64_t* pSpecSize);

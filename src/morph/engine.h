@@ -81,6 +81,7 @@ class Morph {
     using T = typename Rows::T;
     using Sum = Combined<Op, T, typename Rows::Row>;
 
+    // Any size at the same cost a row. Rows beyond the image count as the constant, or for nothing.
     void rectangle(WorkBuffer& work) const {
         const Axis present{roi_.height, QVL_BORDER_NEUTRAL, down_.low, down_.high};
         LastRows<Op, T> window(work, element_.height, rowLength_);
@@ -104,6 +105,7 @@ class Morph {
         RowRing<T> ring(work, down_, std::max(element_.above, half), std::max(element_.below(), half),
                         rowLength_);
         const Runs runs(work, element_);
+        // A mask of one row needs no other: the sum may replace it.
         T* spare = element_.height > 1 ? work.take<T>(rowLength_ + 2) : nullptr;
         for (int64_t y = 0; y < roi_.height; ++y) {
             ring.advance(y, [&](int64_t s, T* row) { rows_.read(s, row); });

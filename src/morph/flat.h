@@ -26,7 +26,12 @@ struct Erosion {
     static constexpr T nothing = std::floating_point<T> ? std::numeric_limits<T>::infinity() : neutral<T>;
     template <class T>
     static T of(T a, T b) {
-        return a < b ? a : b;
+        if constexpr (std::same_as<T, uint16_t>) {  // vectors have a minimum of signed words only
+            const int16_t x = a ^ 0x8000, y = b ^ 0x8000;
+            return (x < y ? x : y) ^ 0x8000;
+        } else {
+            return a < b ? a : b;
+        }
     }
 };
 

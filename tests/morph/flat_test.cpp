@@ -84,8 +84,9 @@ static void expectDefinition(const auto& family, const Mask& mask, QvlSize roi, 
     const QvlSize sized{roi.width + int(random(0, 40)), roi.height + int(random(0, 40))};
     int32_t specSize = 0, bufferSize = 0;
     ASSERT_EQ(QVL_OK, family.getSize(sized, mask.size(), &specSize, &bufferSize));
-    Buffer spec(specSize), buffer(bufferSize);
-    ASSERT_EQ(QVL_OK, qvliMorphologyBorderInit_8u_C1R(sized, mask.bytes.data(), mask.size(), spec, buffer));
+    Buffer made(specSize), spec(specSize), buffer(bufferSize);
+    ASSERT_EQ(QVL_OK, qvliMorphologyBorderInit_8u_C1R(sized, mask.bytes.data(), mask.size(), made, buffer));
+    std::memcpy(static_cast<void*>(spec), made, specSize);  // specs may be moved
     int64_t specSizeL = 0, bufferSizeL = 0;
     ASSERT_EQ(QVL_OK, qvliErodeGetSpecSize_L(src.sizeL(), mask.sizeL(), &specSizeL));
     ASSERT_EQ(QVL_OK,
