@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cstddef>
 #include <cstring>
 
 #include "core/bytes.h"
@@ -69,7 +70,8 @@ class Element {
     ptrdiff_t step_ = 1;
 };
 
-// The reported sizes. Callers keep them, so they stay what they have always been; the operations need less.
+// The reported sizes. Callers may have them written down, so they are fixed numbers; the operations need
+// less.
 
 constexpr Size odd(Size mask) { return {mask.width | 1, mask.height | 1}; }
 

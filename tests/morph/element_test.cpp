@@ -1,6 +1,6 @@
-#include <gtest/gtest.h>
+#include "morph/element.h"
 
-#include <cstring>
+#include <gtest/gtest.h>
 
 #include "qvlcv.h"
 #include "support/image.h"
@@ -83,4 +83,22 @@ TEST(MorphSizes, FirstFailureDecidesAndWritesNothing) {
     }
     EXPECT_EQ(QVL_ERR_SIZE_64, qvliMorphInit_L({big, 1}, nullptr, {1, 1}, QVL_8U, 1, nullptr));
     EXPECT_EQ(QVL_ERR_NULL_PTR, qvliErodeInit_L({big, 1}, nullptr, {1, 1}, nullptr));
+}
+
+TEST(Element, TurnsAboutItsAnchor) {
+    const uint8_t mask[] = {1, 0, 0, 7, 0, 0, 1, 0};  // 4 x 2
+    Buffer spec(64);
+    qvl::Element::store(spec, mask, {4, 2});
+    qvl::Element::setMode(spec, 5);
+    const qvl::Element element(spec), turned = element.turned();
+    EXPECT_EQ(3, turned.count);
+    EXPECT_EQ(5, turned.mode);
+    for (int j = 0; j < 2; ++j) {
+        for (int i = 0; i < 4; ++i) {
+            EXPECT_EQ(mask[j * 4 + i] != 0, element.has(i, j));
+            EXPECT_EQ(element.has(i, j), turned.has(3 - i, 1 - j));
+            EXPECT_EQ(element.left - i, (3 - i) - turned.left);
+            EXPECT_EQ(element.above - j, (1 - j) - turned.above);
+        }
+    }
 }
