@@ -61,8 +61,8 @@ struct ShiftedRow {
     }
 };
 
-// The rows of a bit image. A source row keeps its place within the bytes, after room for the pixels to its
-// left.
+// The rows of a bit image. The pixels of a source row keep their places within the bytes, after room for
+// those to their left.
 template <class Op>
 struct BitRows {
     using T = uint64_t;
@@ -70,31 +70,28 @@ struct BitRows {
 
     BitView<const uint8_t> src;
     BitView<uint8_t> dst;
-    const Element& element;
     Axis across;
     bool outside;
-    uint64_t* result;
+    int64_t left, right;                        // pixels under the mask beside the one it stands for
+    int64_t room = (left + 14) / 8;             // bytes
+    int64_t start = 8 * room + src.bit - left;  // the bit where a row begins, 7 or more
+    uint64_t* result = nullptr;
 
-    int64_t room() const { return (element.left + 14) / 8; }  // bytes
-    int64_t start() const {
-        return 8 * room() + src.bit - element.left;
-    }  // the bit where a row begins, 7 or more
-
-    int64_t skip() const { return start() - dst.bit; }
-    int64_t length(int64_t n) const { return (start() + n + 63) / 64; }
+    int64_t skip() const { return start - dst.bit; }
+    int64_t length(int64_t n) const { return (start + n + 63) / 64; }
     static ShiftedRow from(const uint64_t* row, int64_t x) { return {row, x}; }
     void fill(uint64_t* row, int64_t n) const { std::fill_n(row, length(n), outside ? ~uint64_t{0} : 0); }
     void read(int64_t s, uint64_t* to) const {
         auto* row = reinterpret_cast<uint8_t*>(to);
-        const int64_t first = start(), inner = first + element.left, outer = inner + across.size,
-                      end = outer + element.right();
-        const int64_t from = (across.low ? first : inner) / 8, until = ((across.high ? end : outer) + 7) / 8;
-        std::memcpy(row + from, src.row(s) + (from - room()), until - from);
+        const int64_t first = start + left, end = first + across.size;
+        const int64_t from = (across.low ? start : first) / 8,
+                      until = ((across.high ? end + right : end) + 7) / 8;
+        std::memcpy(row + from, src.row(s) + (from - room), until - from);
         const auto beyond = [&](int64_t edge) {
             return across.kind == QVL_BORDER_REPLICATE ? row[edge / 8] >> edge % 8 & 1 : outside;
         };
-        if (!across.low) fillBits(row, first, inner, beyond(inner));
-        if (!across.high) fillBits(row, outer, end, beyond(outer - 1));
+        if (!across.low) fillBits(row, start, first, beyond(first));
+        if (!across.high) fillBits(row, end, end + right, beyond(end - 1));
     }
     uint64_t* out(int64_t) const { return result; }
     void done(int64_t y) const {
@@ -109,7 +106,7 @@ void morphBits(BitView<const uint8_t> src, BitView<uint8_t> dst, Size roi, const
                Border border, bool value, WorkBuffer work) {
     const Element element = given.count == 0 ? Element() : given;
     const bool outside = border.kind() == QVL_BORDER_CONSTANT ? value : Op::neutral;
-    BitRows<Op> rows{src, dst, element, border.across(roi.width), outside, nullptr};
+    BitRows<Op> rows{src, dst, border.across(roi.width), outside, element.left, element.right()};
     rows.result = work.take<uint64_t>(rows.length(roi.width) + 2);
     Morph<Op, BitRows<Op>>(rows, roi, element, border.down(roi.height)).run(work);
 }

@@ -144,12 +144,19 @@ class Morph {
         if (beyond) rows_.fill(sumRow, roi_.width + element_.width - 1);
         for (const Run* run = runs.begin; run < runs.end;) {
             const int64_t length = run->length;
-            Sum sum(sumRow, rows_.length(roi_.width + length - 1));
-            if (beyond || run > runs.begin) sum.add(sumRow);
-            for (; run < runs.end && run->length == length; ++run) {
-                if (const T* row = under(*run)) sum.add(rows_.from(row, run->first));
+            const auto sumUp = [&](auto sum, auto from) {
+                if (beyond || run > runs.begin) sum.add(sumRow);
+                for (; run < runs.end && run->length == length; ++run) {
+                    if (const T* row = under(*run)) sum.add(from(row, run->first));
+                }
+                sum.finish();
+            };
+            const int64_t n = rows_.length(roi_.width + length - 1);
+            if (length == element_.width) {  // whole rows lie alike
+                sumUp(Combined<Op, T, const T*>(sumRow, n), [](const T* row, int64_t) { return row; });
+            } else {
+                sumUp(Sum(sumRow, n), [&](const T* row, int64_t x) { return rows_.from(row, x); });
             }
-            sum.finish();
             if (run < runs.end) {
                 slide<Op>(rows_, sumRow, sumRow, roi_.width + run->length - 1, length - run->length + 1, 0);
             } else {

@@ -8,9 +8,9 @@
 namespace qvl {
 
 // out = the first row combined with the others. Out may be one of them, or start before one. A row is a
-// pointer or anything else with elements.
+// pointer or anything else with elements. Not inlined: on its own the loop compiles to the better code.
 template <class Op, class T>
-void combine(T* out, int64_t n, auto first, auto... others) {
+[[gnu::noinline]] void combine(T* out, int64_t n, auto first, auto... others) {
 #pragma GCC ivdep
     for (int64_t i = 0; i < n; ++i) {
         T value = first[i];
