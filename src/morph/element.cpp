@@ -86,9 +86,9 @@ constexpr Size grown(Size roi, Size mask, int passes) {
     return {roi.width + passes * (mask.width & ~1), roi.height + passes * (mask.height & ~1)};
 }
 
-Check checkPair(const void* pointer, Size roi, Size mask, QvlDataType type, int32_t channels) {
+Check checkPair(Size roi, Size mask, QvlDataType type, int32_t channels, const auto*... pointers) {
     Check check;
-    check.notNull(pointer);
+    check.notNull(pointers...);
     check.size(roi);
     check.size(mask);
     check.require(within32(roi), QVL_ERR_SIZE_64);
@@ -98,14 +98,14 @@ Check checkPair(const void* pointer, Size roi, Size mask, QvlDataType type, int3
 }
 
 QvlStatus pairSpecSize(Size roi, Size mask, QvlDataType type, int32_t channels, int64_t* pSpecSize) {
-    const Check check = checkPair(pSpecSize, roi, mask, type, channels);
+    const Check check = checkPair(roi, mask, type, channels, pSpecSize);
     if (check.failed()) return check.status();
     const Size m = odd(mask);
     return report(Bytes(m.width) * m.height + specSizeL(grown(roi, mask, 2), m) * 2 + 64, pSpecSize);
 }
 
 QvlStatus pairBufferSize(Size roi, Size mask, QvlDataType type, int32_t channels, int64_t* pBufferSize) {
-    const Check check = checkPair(pBufferSize, roi, mask, type, channels);
+    const Check check = checkPair(roi, mask, type, channels, pBufferSize);
     if (check.failed()) return check.status();
     const int64_t bytes = elementBytes(type);
     const Size all = grown(roi, mask, 2);
@@ -119,7 +119,7 @@ QvlStatus pairBufferSize(Size roi, Size mask, QvlDataType type, int32_t channels
 QvlStatus pairInit(Size roi, const uint8_t* pMask, Size mask, QvlDataType type, int32_t channels,
                    QvlMorphPairSpec* pSpec) {
     if (!within32(roi)) return QVL_ERR_SIZE_64;
-    const Check check = checkPair(pMask ? pSpec : nullptr, roi, mask, type, channels);
+    const Check check = checkPair(roi, mask, type, channels, pMask, pSpec);
     if (!check.failed()) Element::store(pSpec, pMask, mask);
     return check.status();
 }
