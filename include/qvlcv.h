@@ -32,6 +32,7 @@
 #include "qvlcv/label.h"
 #include "qvlcv/mean.h"
 #include "qvlcv/min_max.h"
+#include "qvlcv/morph.h"
 #include "qvlcv/morph_gray.h"
 #include "qvlcv/motion_history.h"
 #include "qvlcv/norm.h"

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <type_traits>
 
+#include "core/work_buffer.h"
+
 namespace qvl {
 
 // A pointer to the first pixel and the distance in bytes from row to row. T is what one step along a row
@@ -22,6 +24,13 @@ struct View {
 };
 template <class T>
 View(T*, ptrdiff_t) -> View<T>;
+
+// So many rows of `length` elements from a work buffer, each aligned for vectors.
+template <class T>
+View<T> takeRows(WorkBuffer& work, Bytes count, Bytes length) {
+    const Bytes step = (length * sizeof(T)).roundedUp(WorkBuffer::alignment);
+    return {reinterpret_cast<T*>(work.take<std::byte>(step * count)), step.count};
+}
 
 // All channels of a pixel, moved bit for bit from and to any address: one instantiation serves every element
 // type and channel count of the same size (1, 2, 3, 4, 6, 8, 12 or 16 bytes).

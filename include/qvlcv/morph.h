@@ -1,0 +1,302 @@
+/* Dilation and erosion: the largest or smallest pixel under a structuring element of any shape. */
+#ifndef QVLCV_MORPH_H
+#define QVLCV_MORPH_H
+
+#include "types.h"
+
+QVL_BEGIN_DECLS
+
+/*
+ * How it is used: ask for the two sizes, prepare the spec from a mask, then call dilation and erosion as
+ * often as you like. One spec serves both, images of every size and type, and several threads at once; each
+ * running call needs a work buffer of its own. Specs and buffers may start at any address, and a spec may be
+ * moved.
+ *
+ * The mask is maskSize.width x maskSize.height bytes without gaps; every byte that is not 0 is an element.
+ * Its position ((width - 1) / 2, (height - 1) / 2) lies on the result pixel. It is not reflected. A mask
+ * without any element leaves the image as it is.
+ *
+ * Border codes: QVL_BORDER_REPLICATE, QVL_BORDER_MIRROR (not for bit images), QVL_BORDER_CONSTANT with a
+ * value for every channel, or QVL_BORDER_NEUTRAL, where pixels outside never decide; each with the flags of
+ * the sides that have real pixels beyond them: maskSize.width / 2 columns, maskSize.height / 2 rows.
+ * QVL_BORDER_IN_MEMORY may stand alone.
+ */
+
+/* ---- 32-bit sizes ---- */
+
+/* Prepared by qvliMorphologyBorderInit, whichever form. */
+typedef struct QvlMorphBorderSpec QvlMorphBorderSpec;
+
+/*
+ * The bytes that a spec and the work buffer of a dilation or erosion need. The buffer also serves smaller
+ * regions.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also: a size of more than 2^31 - 1).
+ */
+QVL_API QvlStatus qvliMorphologyBorderGetSize_1u_C1R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
+                                                     int32_t* pBufferSize);
+QVL_API QvlStatus qvliMorphologyBorderGetSize_8u_C1R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
+                                                     int32_t* pBufferSize);
+QVL_API QvlStatus qvliMorphologyBorderGetSize_8u_C3R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
+                                                     int32_t* pBufferSize);
+QVL_API QvlStatus qvliMorphologyBorderGetSize_8u_C4R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
+                                                     int32_t* pBufferSize);
+QVL_API QvlStatus qvliMorphologyBorderGetSize_16u_C1R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
+                                                      int32_t* pBufferSize);
+QVL_API QvlStatus qvliMorphologyBorderGetSize_16s_C1R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
+                                                      int32_t* pBufferSize);
+QVL_API QvlStatus qvliMorphologyBorderGetSize_32f_C1R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
+                                                      int32_t* pBufferSize);
+QVL_API QvlStatus qvliMorphologyBorderGetSize_32f_C3R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
+                                                      int32_t* pBufferSize);
+QVL_API QvlStatus qvliMorphologyBorderGetSize_32f_C4R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
+                                                      int32_t* pBufferSize);
+
+/*
+ * Prepares the spec. The region and the work buffer are tested, not used.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE.
+ */
+QVL_API QvlStatus qvliMorphologyBorderInit_1u_C1R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
+                                                  QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliMorphologyBorderInit_8u_C1R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
+                                                  QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliMorphologyBorderInit_8u_C3R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
+                                                  QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliMorphologyBorderInit_8u_C4R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
+                                                  QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliMorphologyBorderInit_16u_C1R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
+                                                   QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliMorphologyBorderInit_16s_C1R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
+                                                   QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliMorphologyBorderInit_32f_C1R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
+                                                   QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliMorphologyBorderInit_32f_C3R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
+                                                   QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliMorphologyBorderInit_32f_C4R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
+                                                   QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+
+/*
+ * dst = the largest source pixel under the mask, in each channel.
+ *
+ * The destination may be the source, except for 16s. Flags of 0x100 to 0x800 in the border code have no
+ * effect, but for qvliDilateBorder_8u_C1R they name sides in memory like 0x10 to 0x80. Statuses:
+ * QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER, QVL_ERR_IN_PLACE.
+ */
+QVL_API QvlStatus qvliDilateBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                          int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                          uint8_t borderValue, const QvlMorphBorderSpec* pSpec,
+                                          uint8_t* pBuffer);
+QVL_API QvlStatus qvliDilateBorder_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                          int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                          const uint8_t* pBorderValue, const QvlMorphBorderSpec* pSpec,
+                                          uint8_t* pBuffer);
+QVL_API QvlStatus qvliDilateBorder_8u_C4R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                          int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                          const uint8_t* pBorderValue, const QvlMorphBorderSpec* pSpec,
+                                          uint8_t* pBuffer);
+QVL_API QvlStatus qvliDilateBorder_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
+                                           int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                           uint16_t borderValue, const QvlMorphBorderSpec* pSpec,
+                                           uint8_t* pBuffer);
+QVL_API QvlStatus qvliDilateBorder_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
+                                           int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                           int16_t borderValue, const QvlMorphBorderSpec* pSpec,
+                                           uint8_t* pBuffer);
+QVL_API QvlStatus qvliDilateBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
+                                           QvlSize roiSize, QvlBorderType borderType, float borderValue,
+                                           const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliDilateBorder_32f_C3R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
+                                           QvlSize roiSize, QvlBorderType borderType,
+                                           const float* pBorderValue, const QvlMorphBorderSpec* pSpec,
+                                           uint8_t* pBuffer);
+QVL_API QvlStatus qvliDilateBorder_32f_C4R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
+                                           QvlSize roiSize, QvlBorderType borderType,
+                                           const float* pBorderValue, const QvlMorphBorderSpec* pSpec,
+                                           uint8_t* pBuffer);
+
+/*
+ * dst = the smallest source pixel under the mask, in each channel.
+ *
+ * The destination may be the source, except for 16u and 16s. Otherwise as for dilation.
+ */
+QVL_API QvlStatus qvliErodeBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst, int32_t dstStep,
+                                         QvlSize roiSize, QvlBorderType borderType, uint8_t borderValue,
+                                         const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliErodeBorder_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst, int32_t dstStep,
+                                         QvlSize roiSize, QvlBorderType borderType,
+                                         const uint8_t* pBorderValue, const QvlMorphBorderSpec* pSpec,
+                                         uint8_t* pBuffer);
+QVL_API QvlStatus qvliErodeBorder_8u_C4R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst, int32_t dstStep,
+                                         QvlSize roiSize, QvlBorderType borderType,
+                                         const uint8_t* pBorderValue, const QvlMorphBorderSpec* pSpec,
+                                         uint8_t* pBuffer);
+QVL_API QvlStatus qvliErodeBorder_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
+                                          int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                          uint16_t borderValue, const QvlMorphBorderSpec* pSpec,
+                                          uint8_t* pBuffer);
+QVL_API QvlStatus qvliErodeBorder_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
+                                          int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                          int16_t borderValue, const QvlMorphBorderSpec* pSpec,
+                                          uint8_t* pBuffer);
+QVL_API QvlStatus qvliErodeBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
+                                          QvlSize roiSize, QvlBorderType borderType, float borderValue,
+                                          const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliErodeBorder_32f_C3R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
+                                          QvlSize roiSize, QvlBorderType borderType,
+                                          const float* pBorderValue, const QvlMorphBorderSpec* pSpec,
+                                          uint8_t* pBuffer);
+QVL_API QvlStatus qvliErodeBorder_32f_C4R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
+                                          QvlSize roiSize, QvlBorderType borderType,
+                                          const float* pBorderValue, const QvlMorphBorderSpec* pSpec,
+                                          uint8_t* pBuffer);
+
+/*
+ * The same for bit images: dst = 1 where any, or for erosion every, pixel under the mask is 1. Pixels follow
+ * each other from the lowest bit of a byte, the first one srcBitOffset or dstBitOffset bits after its
+ * pointer. Bits beside the region keep their values. Every border value but 0 stands for 1. Flags of 0x100 to
+ * 0x800 have no effect. The destination may not be the source. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also
+ * for a bit offset below 0), QVL_ERR_STEP (the row without its offset), QVL_ERR_BORDER, QVL_ERR_IN_PLACE.
+ */
+QVL_API QvlStatus qvliDilateBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
+                                          uint8_t* pDst, int32_t dstStep, int32_t dstBitOffset,
+                                          QvlSize roiSize, QvlBorderType borderType, uint8_t borderValue,
+                                          const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliErodeBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
+                                         uint8_t* pDst, int32_t dstStep, int32_t dstBitOffset,
+                                         QvlSize roiSize, QvlBorderType borderType, uint8_t borderValue,
+                                         const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+
+/* ---- 64-bit sizes ---- */
+
+/* Prepared by qvliDilateInit_L or qvliErodeInit_L, which are the same. */
+typedef struct QvlMorphSpec QvlMorphSpec;
+
+/*
+ * The bytes that a spec needs, and those of the work buffer for images of a type and a number of channels.
+ * QVL_1U is a type as well. The buffer also serves smaller regions.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE_64 (a region beyond 2^31 - 1), QVL_ERR_SIZE (also: a mask beyond
+ * 2^31 - 1), QVL_ERR_DATA_TYPE, QVL_ERR_CHANNELS (other than 1, 3, 4).
+ */
+QVL_API QvlStatus qvliDilateGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, int64_t* pSpecSize);
+QVL_API QvlStatus qvliErodeGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, int64_t* pSpecSize);
+QVL_API QvlStatus qvliDilateGetBufferSize_L(QvlSizeL roiSize, QvlSizeL maskSize, QvlDataType dataType,
+                                            int32_t numChannels, int64_t* pBufferSize);
+QVL_API QvlStatus qvliErodeGetBufferSize_L(QvlSizeL roiSize, QvlSizeL maskSize, QvlDataType dataType,
+                                           int32_t numChannels, int64_t* pBufferSize);
+
+/*
+ * Prepares the spec.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64.
+ */
+QVL_API QvlStatus qvliDilateInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSizeL maskSize,
+                                   QvlMorphSpec* pSpec);
+QVL_API QvlStatus qvliErodeInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSizeL maskSize,
+                                  QvlMorphSpec* pSpec);
+
+/*
+ * dst = the largest source pixel under the mask, in each channel.
+ *
+ * The destination may be the source, except for 16s. The border value is read for QVL_BORDER_CONSTANT only.
+ * Flags of 0x100 to 0x800 in the border code name sides in memory like 0x10 to 0x80.
+ * Statuses: as for the 32-bit sizes, and QVL_ERR_SIZE_64 for a size beyond 2^31 - 1. A size or step of just
+ * that gives QVL_ERR_SIZE or QVL_ERR_STEP in some forms, QVL_ERR_SIZE_64 in the others.
+ */
+QVL_API QvlStatus qvliDilate_8u_C1R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst, int64_t dstStep,
+                                      QvlSizeL roiSize, QvlBorderType borderType, const uint8_t* pBorderValue,
+                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliDilate_8u_C3R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst, int64_t dstStep,
+                                      QvlSizeL roiSize, QvlBorderType borderType, const uint8_t* pBorderValue,
+                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliDilate_8u_C4R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst, int64_t dstStep,
+                                      QvlSizeL roiSize, QvlBorderType borderType, const uint8_t* pBorderValue,
+                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliDilate_16u_C1R_L(const uint16_t* pSrc, int64_t srcStep, uint16_t* pDst, int64_t dstStep,
+                                       QvlSizeL roiSize, QvlBorderType borderType,
+                                       const uint16_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                       uint8_t* pBuffer);
+QVL_API QvlStatus qvliDilate_16s_C1R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst, int64_t dstStep,
+                                       QvlSizeL roiSize, QvlBorderType borderType,
+                                       const int16_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                       uint8_t* pBuffer);
+QVL_API QvlStatus qvliDilate_32f_C1R_L(const float* pSrc, int64_t srcStep, float* pDst, int64_t dstStep,
+                                       QvlSizeL roiSize, QvlBorderType borderType, const float* pBorderValue,
+                                       const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliDilate_32f_C3R_L(const float* pSrc, int64_t srcStep, float* pDst, int64_t dstStep,
+                                       QvlSizeL roiSize, QvlBorderType borderType, const float* pBorderValue,
+                                       const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliDilate_32f_C4R_L(const float* pSrc, int64_t srcStep, float* pDst, int64_t dstStep,
+                                       QvlSizeL roiSize, QvlBorderType borderType, const float* pBorderValue,
+                                       const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+
+/*
+ * dst = the smallest source pixel under the mask, in each channel.
+ *
+ * The destination may be the source, except for 16u and 16s. Otherwise as for dilation.
+ */
+QVL_API QvlStatus qvliErode_8u_C1R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst, int64_t dstStep,
+                                     QvlSizeL roiSize, QvlBorderType borderType, const uint8_t* pBorderValue,
+                                     const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliErode_8u_C3R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst, int64_t dstStep,
+                                     QvlSizeL roiSize, QvlBorderType borderType, const uint8_t* pBorderValue,
+                                     const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliErode_8u_C4R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst, int64_t dstStep,
+                                     QvlSizeL roiSize, QvlBorderType borderType, const uint8_t* pBorderValue,
+                                     const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliErode_16u_C1R_L(const uint16_t* pSrc, int64_t srcStep, uint16_t* pDst, int64_t dstStep,
+                                      QvlSizeL roiSize, QvlBorderType borderType,
+                                      const uint16_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                      uint8_t* pBuffer);
+QVL_API QvlStatus qvliErode_16s_C1R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst, int64_t dstStep,
+                                      QvlSizeL roiSize, QvlBorderType borderType, const int16_t* pBorderValue,
+                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliErode_32f_C1R_L(const float* pSrc, int64_t srcStep, float* pDst, int64_t dstStep,
+                                      QvlSizeL roiSize, QvlBorderType borderType, const float* pBorderValue,
+                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliErode_32f_C3R_L(const float* pSrc, int64_t srcStep, float* pDst, int64_t dstStep,
+                                      QvlSizeL roiSize, QvlBorderType borderType, const float* pBorderValue,
+                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliErode_32f_C4R_L(const float* pSrc, int64_t srcStep, float* pDst, int64_t dstStep,
+                                      QvlSizeL roiSize, QvlBorderType borderType, const float* pBorderValue,
+                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+
+/*
+ * The same for bit images: dst = 1 where any, or for erosion every, pixel under the mask is 1. Pixels follow
+ * each other from the lowest bit of a byte, the first one srcBitOffset or dstBitOffset bits after its
+ * pointer. Bits beside the region keep their values. Every border value but 0 stands for 1. Flags of 0x100 to
+ * 0x800 have no effect. The destination may not be the source. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also
+ * for a bit offset below 0), QVL_ERR_SIZE_64, QVL_ERR_STEP (the row without its offset), QVL_ERR_BORDER,
+ * QVL_ERR_IN_PLACE.
+ */
+QVL_API QvlStatus qvliDilate_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
+                                      uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset, QvlSizeL roiSize,
+                                      QvlBorderType borderType, const uint8_t* pBorderValue,
+                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus qvliErode_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
+                                     uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset, QvlSizeL roiSize,
+                                     QvlBorderType borderType, const uint8_t* pBorderValue,
+                                     const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+
+/* ---- Operations of two passes, 64-bit sizes ---- */
+
+/* Prepared by qvliMorphInit_L for opening, closing, top-hat, black-hat and gradient. */
+typedef struct QvlMorphPairSpec QvlMorphPairSpec;
+
+/*
+ * The bytes that the spec and the work buffer need.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64 (a region beyond 2^31 - 1, also with the margins
+ * that the mask adds), QVL_ERR_DATA_TYPE, QVL_ERR_CHANNELS.
+ */
+QVL_API QvlStatus qvliMorphGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, QvlDataType dataType,
+                                         int32_t numChannels, int64_t* pSpecSize);
+QVL_API QvlStatus qvliMorphGetBufferSize_L(QvlSizeL roiSize, QvlSizeL maskSize, QvlDataType dataType,
+                                           int32_t numChannels, int64_t* pBufferSize);
+
+/*
+ * Prepares the spec; its second pass uses the mask turned by 180 degrees.
+ * Statuses: QVL_ERR_SIZE_64, QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_DATA_TYPE, QVL_ERR_CHANNELS.
+ */
+QVL_API QvlStatus qvliMorphInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSizeL maskSize,
+                                  QvlDataType dataType, int32_t numChannels, QvlMorphPairSpec* pSpec);
+
+QVL_END_DECLS
+
+#endif

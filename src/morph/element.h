@@ -1,0 +1,120 @@
+// The structuring element of flat morphology, and the sizes that its queries report.
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <cstring>
+
+#include "core/bytes.h"
+
+namespace qvl {
+
+// A mask of any size and its anchor, the position that lies on the result pixel. Position (i, j) then covers
+// the source pixel i - left columns and j - above rows away: the mask is not reflected.
+//
+// Every spec of flat morphology holds one element, written by `store`, for all types of images and all
+// operations. Nothing in it points or is aligned, so a spec may start anywhere and may be moved.
+class Element {
+  public:
+    int64_t width = 1, height = 1;
+    int64_t left = 0, above = 0;  // columns and rows before the anchor
+    int64_t count = 1;            // positions that are set
+    int32_t mode = 0;             // what the caller has set for the operations of two passes
+
+    Element() = default;  // a single pixel, which changes nothing
+
+    int64_t right() const { return width - 1 - left; }
+    int64_t below() const { return height - 1 - above; }
+    bool full() const { return count == width * height; }
+    bool has(int64_t i, int64_t j) const { return first_[(j * width + i) * step_] != 0; }
+
+    static void store(void* spec, const uint8_t* mask, Size size) {
+        const int64_t n = size.width * size.height;
+        const Record record{size.width, size.height, n - std::count(mask, mask + n, 0), 0};
+        std::memcpy(static_cast<std::byte*>(spec) + sizeof(Record), mask, n);
+        std::memcpy(spec, &record, sizeof(Record));
+    }
+    static void setMode(void* spec, int32_t mode) {
+        std::memcpy(static_cast<std::byte*>(spec) + offsetof(Record, mode), &mode, sizeof(mode));
+    }
+
+    explicit Element(const void* spec) {
+        Record r;
+        std::memcpy(&r, spec, sizeof(Record));
+        width = r.width;
+        height = r.height;
+        left = (width - 1) / 2;
+        above = (height - 1) / 2;
+        count = r.count;
+        mode = r.mode;
+        first_ = static_cast<const uint8_t*>(spec) + sizeof(Record);
+    }
+
+    // Turned by 180 degrees about the anchor.
+    Element turned() const {
+        Element other = *this;
+        other.left = right();
+        other.above = below();
+        other.first_ += (width * height - 1) * step_;
+        other.step_ = -step_;
+        return other;
+    }
+
+  private:
+    struct Record {  // the mask follows
+        int64_t width, height, count;
+        int32_t mode;
+    };
+    static constexpr uint8_t point = 1;
+    const uint8_t* first_ = &point;
+    ptrdiff_t step_ = 1;
+};
+
+// The reported sizes. Callers may have them written down, so they are fixed numbers; the operations need
+// less.
+
+constexpr Size odd(Size mask) { return {mask.width | 1, mask.height | 1}; }
+
+constexpr Bytes flatSpecSize(Size mask) {
+    const Size m = odd(mask);
+    return Bytes(m.height) * (Bytes(m.width) * 5 + 4) + 136;
+}
+
+// For one dilation or erosion of elements of 1, 2 or 4 bytes.
+constexpr Bytes flatBufferSize(Size roi, Size mask, int64_t elementBytes, int64_t channels) {
+    const Size m = odd(mask);
+    const int64_t pixel = elementBytes * channels;
+    const Size all{roi.width + m.width - 1, roi.height + m.height - 1};
+    const Bytes bordered = m.width < roi.width && m.height < roi.height
+                               ? std::max(Bytes(m.height / 2 * 3) * all.width,  //
+                                          Bytes(m.width / 2 * 3) * all.height)
+                               : Bytes(all.width) * all.height;
+    const Bytes rows = (Bytes(roi.width) * pixel).roundedUp(32) * m.height;
+    return (Bytes(m.width) * pixel).roundedUp(32) + rows + (bordered * pixel).roundedUp(32) +
+           (16 * elementBytes + 64);
+}
+
+constexpr Bytes bitSpecSize(Size mask) { return (Bytes(mask.width) * mask.height).roundedUp(16) + 144; }
+
+// For one dilation or erosion of a bit image. The second sum grows with the square of the mask's height and
+// gives way where it would leave 32 bits.
+constexpr Bytes bitBufferSize(int64_t roiWidth, Size mask) {
+    const Bytes w = mask.width, h = mask.height;
+    const Bytes needed = ((w + roiWidth) * 4).roundedUp(16) * h * 2 + 16;
+    const Bytes byRows =
+        ((w + (roiWidth - 1)) * h).roundedUp(32) + Bytes(roiWidth).roundedUp(32) * h + w.roundedUp(32) + 32;
+    const Bytes bySquare = h * 40 + 8 + (h * h + 1) * (roiWidth + 32) + 32;
+    const Bytes all =
+        h * 16 + 64 + (h * 24).roundedUp(16) + std::max(byRows, bySquare) + (w * h).roundedUp(16);
+    return all.fits<int32_t>() ? std::max(needed, all) : needed;
+}
+
+// The specs and buffers of the 64-bit forms serve all types of images, bit images included.
+constexpr Bytes specSizeL(Size roi, Size mask) {
+    return flatSpecSize(mask) + bitBufferSize(roi.width, mask) + 40;
+}
+constexpr Bytes bufferSizeL(Size roi, Size mask, int64_t elementBytes, int64_t channels) {
+    return std::max(flatBufferSize(roi, mask, elementBytes, channels), bitBufferSize(roi.width, mask));
+}
+
+}  // namespace qvl
