@@ -8,18 +8,19 @@
 namespace qvl {
 
 // The elements in one row of a mask, from the first to the last.
-struct Run {
+struct MaskRun {
     int32_t row, first, length;
 };
 
 // The runs of a mask, the longest first, and whether they have no holes.
-struct Runs {
-    Run *begin, *end;
+struct MaskRuns {
+    MaskRun *begin, *end;
     bool solid = true;
 
-    Runs(WorkBuffer& work, const Element& element) : begin(work.take<Run>(element.height)), end(begin) {
+    MaskRuns(WorkBuffer& work, const Element& element)
+        : begin(work.take<MaskRun>(element.height)), end(begin) {
         for (int32_t j = 0; j < element.height; ++j) {
-            Run run{j, 0, 0};
+            MaskRun run{j, 0, 0};
             int32_t count = 0;
             for (int32_t i = 0; i < element.width; ++i) {
                 if (!element.has(i, j)) continue;
@@ -29,7 +30,7 @@ struct Runs {
             if (count > 0) *end++ = run;
             solid = solid && count == run.length;
         }
-        std::sort(begin, end, [](const Run& a, const Run& b) { return a.length > b.length; });
+        std::sort(begin, end, [](const MaskRun& a, const MaskRun& b) { return a.length > b.length; });
     }
 };
 
@@ -104,15 +105,15 @@ class Morph {
         const int64_t half = down_.kind == QVL_BORDER_MIRROR ? element_.height / 2 : 0;
         RowRing<T> ring(work, down_, std::max(element_.above, half), std::max(element_.below(), half),
                         rowLength_);
-        const Runs runs(work, element_);
+        const MaskRuns runs(work, element_);
         // A mask of one row needs no other: the sum may replace it.
         T* spare = element_.height > 1 ? work.take<T>(rowLength_ + 2) : nullptr;
         for (int64_t y = 0; y < roi_.height; ++y) {
             ring.advance(y, [&](int64_t s, T* row) { rows_.read(s, row); });
-            const auto under = [&](const Run& run) { return ring.row(y - element_.above + run.row); };
+            const auto under = [&](const MaskRun& run) { return ring.row(y - element_.above + run.row); };
             const bool beyond =
                 (y < element_.above || y + element_.below() >= roi_.height) &&
-                std::any_of(runs.begin, runs.end, [&](const Run& run) { return !under(run); });
+                std::any_of(runs.begin, runs.end, [&](const MaskRun& run) { return !under(run); });
             if (runs.solid && element_.count > Sum::most) {
                 byRuns(runs, under, beyond, spare ? spare : ring.row(y), rows_.out(y));
             } else {
@@ -122,13 +123,13 @@ class Morph {
         }
     }
 
-    void byElements(const Runs& runs, auto under, bool beyond, T* out) const {
+    void byElements(const MaskRuns& runs, auto under, bool beyond, T* out) const {
         Sum sum(out, rows_.length(roi_.width));
         if (beyond) {
             rows_.fill(out, roi_.width);
             sum.add(out);
         }
-        for (const Run* run = runs.begin; run < runs.end; ++run) {
+        for (const MaskRun* run = runs.begin; run < runs.end; ++run) {
             const T* row = under(*run);
             for (int64_t i = run->first; row && i < run->first + run->length; ++i) {
                 if (element_.has(i, run->row)) sum.add(rows_.from(row, rows_.skip() + i));
@@ -140,9 +141,9 @@ class Morph {
     // Combines the rows with the longest run, widens the sum by what that run is longer than the next one,
     // lets the rows of that one join in, and so on. So a disc costs a few operations for each of its rows,
     // not for each of its elements.
-    void byRuns(const Runs& runs, auto under, bool beyond, T* sumRow, T* out) const {
+    void byRuns(const MaskRuns& runs, auto under, bool beyond, T* sumRow, T* out) const {
         if (beyond) rows_.fill(sumRow, roi_.width + element_.width - 1);
-        for (const Run* run = runs.begin; run < runs.end;) {
+        for (const MaskRun* run = runs.begin; run < runs.end;) {
             const int64_t length = run->length;
             const auto sumUp = [&](auto sum, auto from) {
                 if (beyond || run > runs.begin) sum.add(sumRow);
