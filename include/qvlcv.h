@@ -25,6 +25,7 @@
 #define QVLCV_H
 
 #include "qvlcv/abs_diff.h"
+#include "qvlcv/fixed_filter.h"
 #include "qvlcv/separable.h"
 #include "qvlcv/types.h"
 #include "qvlcv/version.h"
