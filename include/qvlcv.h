@@ -25,8 +25,10 @@
 #define QVLCV_H
 
 #include "qvlcv/abs_diff.h"
+#include "qvlcv/color_gradient.h"
 #include "qvlcv/fixed_filter.h"
 #include "qvlcv/separable.h"
+#include "qvlcv/sobel_kernel.h"
 #include "qvlcv/types.h"
 #include "qvlcv/version.h"
 
