@@ -26,6 +26,7 @@
 
 #include "qvlcv/abs_diff.h"
 #include "qvlcv/color_gradient.h"
+#include "qvlcv/eigen.h"
 #include "qvlcv/fixed_filter.h"
 #include "qvlcv/separable.h"
 #include "qvlcv/sobel_kernel.h"
