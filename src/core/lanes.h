@@ -47,13 +47,20 @@ struct F16 {
 //         using F = decltype(lane);
 //         storeNearest(dst + i, load<F>(a + i) * gain + load<F>(b + i));
 //     });
-template <class Formula>
+//
+// A formula that compares asks for eachLane<F4>: conditions such as a > b ? a : b work on F4 as on float.
+template <class Widest = F16, class Formula>
 inline void eachLane(int64_t n, Formula f) {
     int64_t i = 0;
-    for (; i + 16 <= n; i += 16) f(F16{}, i);
+    if constexpr (std::same_as<Widest, F16>) {
+        for (; i + 16 <= n; i += 16) f(F16{}, i);
+    }
     for (; i + 4 <= n; i += 4) f(F4{}, i);
     for (; i < n; ++i) f(float{}, i);
 }
+
+inline float squareRoot(float v) { return _mm_cvtss_f32(_mm_sqrt_ss(_mm_set_ss(v))); }
+inline F4 squareRoot(F4 v) { return _mm_sqrt_ps(v); }
 
 // The low or the high half of a vector of 8- or 16-bit T, widened to elements of twice the size.
 template <class T>
