@@ -1,4 +1,4 @@
-// The mean of a square of pixels.
+// The sum and the mean of a square of pixels.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ struct Box;
 template <>
 struct Box<3> {
     static auto row(auto p) { return (p(-1) + p(1)) + p(0); }
-    static auto column(auto r) { return mean((r(-1) + r(0)) + r(1)); }
+    static auto column(auto r) { return (r(-1) + r(0)) + r(1); }
 
     static float mean(float sum) { return sum * (1.0f / 9); }
     static int16_t mean(int sum) { return upperHalf(sum + 5, 7280); }  // rounded to nearest
@@ -24,7 +24,7 @@ struct Box<3> {
 template <>
 struct Box<5> {
     static auto row(auto p) { return ((p(-2) + p(2)) + p(0)) + (p(-1) + p(1)); }
-    static auto column(auto r) { return mean(((r(-1) + r(0)) + r(-2)) + (r(1) + r(2))); }
+    static auto column(auto r) { return ((r(-1) + r(0)) + r(-2)) + (r(1) + r(2)); }
 
     static float mean(float sum) { return sum * (1.0f / 25); }
     static int16_t mean(int sum) { return upperHalf(sum, 2621); }  // a little low: 25 v becomes v - 1

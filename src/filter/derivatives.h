@@ -41,11 +41,12 @@ void differentiateRow(View<const Src> src, Size size, Border border, Src borderV
     constexpr int64_t blockSize = 512, stride = blockSize + 2 * reach;
     Axis across = border.across(size.width), down = border.down(size.height);
     across.reflectsIntoMemory = down.reflectsIntoMemory = false;
-    Src cells[taps * stride];                  // a block of the row with the neighbours that it needs
-    Value smooth[stride], difference[stride];  // of their columns
+
+    Src cells[taps * stride];                  // a block of the row and what its kernels reach
+    Value smooth[stride], difference[stride];  // of the columns of cells
     for (int64_t x0 = 0; x0 < size.width; x0 += blockSize) {
         const int64_t n = std::min(blockSize, size.width - x0);
-        copyExtended(src, across, down, x0 - reach, y - reach, View<Src>{cells, sizeof(Src) * stride},
+        copyExtended(src, across, down, x0 - reach, y - reach, View{cells, sizeof(Src) * stride},
                      {n + 2 * reach, taps}, borderValue);
         for (int64_t x = 0; x < n + 2 * reach; ++x) {
             const auto column = [&](int step) { return +cells[(reach + step) * stride + x]; };
@@ -57,6 +58,18 @@ void differentiateRow(View<const Src> src, Size size, Border border, Src borderV
             dy[x0 + x] = Kernel::smooth([&](int step) { return +difference[x + reach + step]; });
         }
     }
+}
+
+// What functions that take derivatives of an image report for them in the size of their work buffer.
+// differentiateRow needs none of it.
+template <class Src>
+constexpr Bytes derivativesSize(Size size, int taps) {
+    const int reach = taps / 2, tileRows = taps == 3 ? 3 : 7;
+    const Bytes tile = (Bytes(std::max(size.width, size.height)) + 2 * reach) * (tileRows * sizeof(Src));
+    if (sizeof(Src) == 1) return tile.roundedUp(32) + 32;
+    const Bytes strips = (Bytes(size.width) + size.height) * (2 * reach * sizeof(Src));
+    const Bytes floatRow = Bytes(size.width) * sizeof(float);
+    return tile.roundedUp(32) + strips.roundedUp(32) + floatRow.roundedUp(32) * (2 * reach) + 32;
 }
 
 }  // namespace qvl

@@ -1,9 +1,9 @@
 #include "qvlcv/eigen.h"
 
 #include <array>
-#include <cmath>
 
 #include "core/check.h"
+#include "core/lanes.h"
 #include "core/work_buffer.h"
 #include "filter/box.h"
 #include "filter/derivatives.h"
@@ -13,33 +13,56 @@
 namespace qvl {
 namespace {
 
-// A map takes the means of dx * dx, dx * dy and dy * dy, still to be scaled, and gives its results.
+// A map takes the sums of dx * dx, dx * dy and dy * dy, still to be scaled, of one pixel or four.
 struct MinEigenVal {
     static constexpr int results = 1;
-    static std::array<float, results> solve(float a, float b, float c, float scale, float) {
-        return {((a + c) - std::sqrt((a - c) * (a - c) + (b * b) * 4)) * (scale * 0.5f)};
+    template <class F>
+    static void solve(F a, F b, F c, float scale, float, float* dst) {
+        const F root = squareRoot((a - c) * (a - c) + (b * b) * 4.0f);
+        storeFloats(dst, ((a + c) - root) * (scale * 0.5f));
     }
 };
 
 struct EigenValsVecs {
     static constexpr int results = 6;
-    static std::array<float, results> solve(float a, float b, float c, float scale, float sign) {
-        a *= scale, b *= scale, c *= scale;
-        const float root = std::sqrt((b * b) * 4 + (a - c) * (a - c));
-        const float value1 = (root + (a + c)) * 0.5f, value2 = ((a + c) - root) * 0.5f;
-        const float threshold = (a > c ? a : c) * 0.001f;
-        if (!((a < c ? a : c) >= threshold && c * a - b * b >= threshold)) return {};
-        if (std::fabs(b) < threshold) {  // the axes themselves
-            const float x = a > c, y = !x;
-            return {value1, value2, x, y, y, x};
-        }
-        const auto unit = [&](float value) {
-            const float x = b * sign, y = value - a;
-            const float length = std::max(std::sqrt(x * x + y * y), 0x1p-23f);
-            return std::array{x / length, y / length};
+    template <class F>
+    static void solve(F a, F b, F c, float scale, float sign, float* dst) {
+        const F zero{}, one = zero + 1.0f;
+        a = a * scale, b = b * scale, c = c * scale;
+        const F root = squareRoot((b * b) * 4.0f + (a - c) * (a - c));
+        const F value1 = (root + (a + c)) * 0.5f, value2 = ((a + c) - root) * 0.5f;
+
+        const F threshold = (a > c ? a : c) * 0.001f;
+        const auto isCorner = ((a < c ? a : c) >= threshold) & (c * a - b * b >= threshold);
+        const auto isOblique = (b >= threshold) | (-b >= threshold);
+        const F along = a > c ? one : zero, across = one - along;  // the eigenvectors of all others
+
+        const F x = b * sign, y1 = value1 - a, y2 = value2 - a;
+        const auto inverseLength = [=](F y) {
+            const F length = squareRoot(x * x + y * y), least = zero + 0x1p-23f;
+            return one / (length > least ? length : least);
         };
-        const auto vector1 = unit(value1), vector2 = unit(value2);
-        return {value1, value2, vector1[0], vector1[1], vector2[0], vector2[1]};
+        const F unit1 = inverseLength(y1), unit2 = inverseLength(y2);
+        F found[] = {value1,
+                     value2,
+                     isOblique ? x * unit1 : along,
+                     isOblique ? y1 * unit1 : across,
+                     isOblique ? x * unit2 : across,
+                     isOblique ? y2 * unit2 : along};
+        for (F& result : found) result = isCorner ? result : zero;
+        storeInterleaved(dst, found);
+    }
+
+    static void storeInterleaved(float* dst, const float (&v)[6]) { std::copy_n(v, 6, dst); }
+    static void storeInterleaved(float* dst, const F4 (&v)[6]) {
+        const auto twoPixels = [](float* p, F4 a, F4 b, F4 c) {  // a0 a1 b0 b1 c0 c1 a2 a3 b2 b3 c2 c3
+            _mm_storeu_ps(p, _mm_movelh_ps(a, b));
+            _mm_storeu_ps(p + 4, _mm_shuffle_ps(c, a, _MM_SHUFFLE(3, 2, 1, 0)));
+            _mm_storeu_ps(p + 8, _mm_movehl_ps(c, b));
+        };
+        twoPixels(dst, _mm_unpacklo_ps(v[0], v[1]), _mm_unpacklo_ps(v[2], v[3]), _mm_unpacklo_ps(v[4], v[5]));
+        twoPixels(dst + 12, _mm_unpackhi_ps(v[0], v[1]), _mm_unpackhi_ps(v[2], v[3]),
+                  _mm_unpackhi_ps(v[4], v[5]));
     }
 };
 
@@ -48,50 +71,54 @@ constexpr bool isOddSize(int32_t size) { return size == 3 || size == 5; }
 // sums[x] = the sum of `taps` cells around x
 template <int taps>
 [[gnu::noinline]] void sumRow(const float* cells, float* sums, int64_t n) {
-#pragma GCC ivdep
-    for (int64_t x = 0; x < n; ++x) sums[x] = Box<taps>::row([=](int step) { return cells[x + step]; });
+    eachLane(n, [=](auto lane, int64_t x) {
+        storeFloats(sums + x,
+                    Box<taps>::row([=](int step) { return load<decltype(lane)>(cells + x + step); }));
+    });
 }
 
-// A window holds the sums of dx * dx, dx * dy and dy * dy, a plane of `pitch` floats each.
+// The window holds the sums of dx * dx, dx * dy and dy * dy, a plane of `pitch` floats each.
 template <class Map, int taps>
 [[gnu::noinline]] void solveRow(Window<float> rows, int64_t pitch, float scale, float sign, float* dst,
                                 int64_t n) {
-    std::array<const float*, taps> window;
-    for (int j = 0; j < taps; ++j) window[j] = rows[j];
-#pragma GCC ivdep
-    for (int64_t x = 0; x < n; ++x) {
-        const auto mean = [=](int i) {
-            return Box<taps>::column([=](int step) { return window[taps / 2 + step][i * pitch + x]; });
+    std::array<const float*, taps> around;
+    for (int j = 0; j < taps; ++j) around[j] = rows[(rows.taps - taps) / 2 + j];
+    eachLane<F4>(n, [=](auto lane, int64_t x) {
+        const auto sum = [=](int plane) {
+            return Box<taps>::column(
+                [=](int step) { return load<decltype(lane)>(around[taps / 2 + step] + plane * pitch + x); });
         };
-        const auto results = Map::solve(mean(0), mean(1), mean(2), scale, sign);
-        for (int i = 0; i < Map::results; ++i) dst[x * Map::results + i] = results[i];
-    }
+        Map::solve(sum(0), sum(1), sum(2), scale, sign, dst + x * Map::results);
+    });
 }
 
 template <class Map, int taps, class Src>
 void run(View<const Src> src, View<float> dst, Size roi, int32_t kernelType, int32_t aperture, Border border,
          Src borderValue, uint8_t* pBuffer) {
     using Derivative = std::conditional_t<std::same_as<Src, float>, float, int16_t>;
+    const auto differentiate = kernelType == 1 ? differentiateRow<Scharr, Src, Derivative>
+                               : aperture == 3 ? differentiateRow<Sobel<3>, Src, Derivative>
+                                               : differentiateRow<Sobel<5>, Src, Derivative>;
+    const float area = taps * taps, range = static_cast<float>(255 << (2 * aperture - 2));
+    const float scale = (kernelType == 1 ? 0.6125f : 1) / (range * area);
+    const float sign = kernelType == 2 ? -1 : 1;
+
+    // Beyond the image the products follow a border of their own, whose constant is a product as it stands.
+    // Kernel type 0 means left minus right by dx, which shows there alone.
+    const QvlBorderType kind = border.kind() ? border.kind() : QVL_BORDER_MIRROR;
+    const float constant = borderValue;
+    const std::array constants{constant, kernelType == 0 ? -constant : constant, constant};
+
+    // With as many rows as a derivative reads, no source row is read after its results are written: an image
+    // may give way to its own map.
+    const int ringRows = std::max(taps, aperture);
     const int64_t width = roi.width, pitch = Bytes(width).roundedUp(16).count;
     WorkBuffer buffer(pBuffer);
-    float* const ring = buffer.take<float>(3 * pitch * taps);
+    float* const ring = buffer.take<float>(3 * pitch * ringRows);
     float* const products = buffer.take<float>(3 * pitch);
     Derivative* const dx = buffer.take<Derivative>(pitch);
     Derivative* const dy = buffer.take<Derivative>(pitch);
     float* const ends = buffer.take<float>(2 * (taps - 1));
-
-    const auto differentiate = kernelType == 1 ? differentiateRow<Scharr, Src, Derivative>
-                               : aperture == 3 ? differentiateRow<Sobel<3>, Src, Derivative>
-                                               : differentiateRow<Sobel<5>, Src, Derivative>;
-    const float scale =
-        1.0f / static_cast<float>(255 << (2 * aperture - 2)) * (kernelType == 1 ? 0.6125f : 1);
-    const float sign = kernelType == 2 ? -1 : 1;
-
-    // Beyond the image the products follow a border of their own, whose constant is a product as it stands.
-    // The dx of kernel type 0 is left minus right by definition, which shows there alone.
-    const QvlBorderType kind = border.kind() ? border.kind() : QVL_BORDER_MIRROR;
-    const float constant = borderValue;
-    const std::array constants{constant, kernelType == 0 ? -constant : constant, constant};
 
     const auto makeRow = [&](int64_t y, float* sums) {
         differentiate(src, roi, border, borderValue, y, dx, dy);
@@ -101,17 +128,17 @@ void run(View<const Src> src, View<float> dst, Size roi, int32_t kernelType, int
             products[x + pitch] = right * below;
             products[x + 2 * pitch] = below * below;
         }
-        for (int i = 0; i < 3; ++i) {
-            eachStretch<1>(products + i * pitch, Axis{width, kind}, taps, taps / 2, &constants[i], ends,
-                           [&](const float* cells, int64_t x, int64_t n, Stretch) {
-                               sumRow<taps>(cells + taps / 2, sums + i * pitch + x, n);
+        for (int plane = 0; plane < 3; ++plane) {
+            eachStretch<1>(products + plane * pitch, Axis{width, kind}, taps, taps / 2, &constants[plane],
+                           ends, [&](const float* cells, int64_t x, int64_t n, Stretch) {
+                               sumRow<taps>(cells + taps / 2, sums + plane * pitch + x, n);
                            });
         }
     };
     const auto makeConstant = [&](float* sums) {
         for (const float value : constants) sums = std::fill_n(sums, pitch, taps * value);
     };
-    eachWindow(Axis{roi.height, kind}, taps, ring, 3 * pitch, makeRow, makeConstant,
+    eachWindow(Axis{roi.height, kind}, ringRows, ring, 3 * pitch, makeRow, makeConstant,
                [&](int64_t y, Window<float> rows) {
                    solveRow<Map, taps>(rows, pitch, scale, sign, dst.row(y), width);
                });
@@ -128,18 +155,8 @@ QvlStatus reportSize(QvlSize roi, int32_t aperture, int32_t averageWindow, int32
     const QvlStatus status = qvliFilterLowpassGetBufferSize_32f_C1R(roi, 11 * averageWindow, &lowpass);
     if (status != QVL_OK) return status;
 
-    // A tile, strips and work rows of derivatives, or the mean's buffer; and five planes.
-    const int reach = aperture / 2;
-    const bool isFloat = std::same_as<Src, float>;
-    const Bytes longer = std::max(roi.width, roi.height);
-    const Bytes tile = (longer + 2 * reach) * ((4 * reach - 1) * sizeof(Src));
-    Bytes derivatives = tile.roundedUp(32) + 32;
-    if (isFloat) {
-        derivatives = derivatives + (Bytes(roi.width) * 4).roundedUp(32) * (2 * reach) +
-                      ((Bytes(roi.width) + roi.height) * (8 * reach)).roundedUp(32);
-    }
-    const Bytes planes = Bytes(roi.width).roundedUp(16) * roi.height * (isFloat ? 20 : 16);
-    return report(std::max(derivatives, Bytes(lowpass)) + planes + 224, pSize);
+    const Bytes planes = Bytes(roi.width).roundedUp(16) * roi.height * (std::same_as<Src, float> ? 20 : 16);
+    return report(std::max(derivativesSize<Src>(roi, aperture), Bytes(lowpass)) + planes + 224, pSize);
 }
 
 template <class Map, class Src>

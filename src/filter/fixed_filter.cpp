@@ -5,6 +5,7 @@
 #include "core/check.h"
 #include "core/work_buffer.h"
 #include "filter/box.h"
+#include "filter/derivatives.h"
 #include "filter/pipeline_sizes.h"
 #include "filter/window.h"
 
@@ -18,19 +19,14 @@ template <int k>
 struct Lowpass {
     static constexpr int taps = k;
     static auto row(auto p) { return std::array{Box<k>::row(p)}; }
-    static auto column(auto r) { return Box<k>::column(r); }
+    static auto column(auto r) { return Box<k>::mean(Box<k>::column(r)); }
 };
 
-struct SobelCross3 {
-    static constexpr int taps = 3;
-    static auto row(auto p) { return std::array{p(-1) - p(1)}; }
-    static auto column(auto r) { return r(1) - r(-1); }
-};
-
-struct SobelCross5 {
-    static constexpr int taps = 5;
-    static auto row(auto p) { return std::array{2 * (p(-1) - p(1)) + (p(-2) - p(2))}; }
-    static auto column(auto r) { return 2 * (r(1) - r(-1)) + (r(2) - r(-2)); }
+template <int k>
+struct SobelCross {
+    static constexpr int taps = k;
+    static auto row(auto p) { return std::array{-Sobel<k>::difference(p)}; }
+    static auto column(auto r) { return Sobel<k>::difference(r); }
 };
 
 struct Laplacian3 {
@@ -39,15 +35,13 @@ struct Laplacian3 {
     static auto column(auto r) { return 2 * (r(-1) + r(1)) - 8 * r(0, 1); }
 };
 
-struct Laplacian5 {  // the second derivative across plus the one down, each smoothed along the other
-                     // direction
+struct Laplacian5 {
     static constexpr int taps = 5;
-    static auto smooth(auto v) { return (6 * v(0) + (v(-2) + v(2))) + 4 * (v(-1) + v(1)); }
     static auto bend(auto v) { return (v(-2) + v(2)) - 2 * v(0); }
-    static auto row(auto p) { return std::array{bend(p), smooth(p)}; }
+    static auto row(auto p) { return std::array{bend(p), Sobel<5>::smooth(p)}; }
     static auto column(auto r) {
-        const auto across = ((r(-2) + r(2)) + (4 * (r(-1) + r(1)) + 6 * r(0)));
-        return across + bend([=](int j) { return r(j, 1); });
+        const auto across = (r(-2) + r(2)) + (4 * (r(-1) + r(1)) + 6 * r(0));
+        return across + bend([=](int step) { return r(step, 1); });
     }
 };
 
@@ -171,5 +165,6 @@ FILTER(qvliFilterLaplacianBorder_32f_C1R, float, float, Laplacian3, Laplacian5, 
 FILTER(qvliFilterLaplacianBorder_8u16s_C1R, uint8_t, int16_t, Laplacian3, Laplacian5, laplacianSize_8u16s)
 FILTER(qvliFilterLowpassBorder_32f_C1R, float, float, Lowpass<3>, Lowpass<5>, lowpassSize_32f)
 FILTER(qvliFilterLowpassBorder_8u_C1R, uint8_t, uint8_t, Lowpass<3>, Lowpass<5>, lowpassSize_8u)
-FILTER(qvliFilterSobelCrossBorder_32f_C1R, float, float, SobelCross3, SobelCross5, sobelCrossSize_32f)
-FILTER(qvliFilterSobelCrossBorder_8u16s_C1R, uint8_t, int16_t, SobelCross3, SobelCross5, sobelCrossSize_8u16s)
+FILTER(qvliFilterSobelCrossBorder_32f_C1R, float, float, SobelCross<3>, SobelCross<5>, sobelCrossSize_32f)
+FILTER(qvliFilterSobelCrossBorder_8u16s_C1R, uint8_t, int16_t, SobelCross<3>, SobelCross<5>,
+       sobelCrossSize_8u16s)
