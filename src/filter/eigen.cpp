@@ -68,6 +68,18 @@ struct EigenValsVecs {
 
 constexpr bool isOddSize(int32_t size) { return size == 3 || size == 5; }
 
+// Planes of dx * dx, dx * dy and dy * dy
+template <class T>
+[[gnu::noinline]] void multiplyRows(const T* dx, const T* dy, float* products, int64_t pitch, int64_t n) {
+#pragma GCC ivdep
+    for (int64_t x = 0; x < n; ++x) {
+        const float across = dx[x], down = dy[x];
+        products[x] = across * across;
+        products[x + pitch] = across * down;
+        products[x + 2 * pitch] = down * down;
+    }
+}
+
 // sums[x] = the sum of `taps` cells around x
 template <int taps>
 [[gnu::noinline]] void sumRow(const float* cells, float* sums, int64_t n) {
@@ -113,26 +125,23 @@ void run(View<const Src> src, View<float> dst, Size roi, int32_t kernelType, int
     // may give way to its own map.
     const int ringRows = std::max(taps, aperture);
     const int64_t width = roi.width, pitch = Bytes(width).roundedUp(16).count;
+    constexpr int reach = taps / 2, margin = 4;
+    const int64_t productPitch = margin + pitch + margin;
     WorkBuffer buffer(pBuffer);
     float* const ring = buffer.take<float>(3 * pitch * ringRows);
-    float* const products = buffer.take<float>(3 * pitch);
+    float* const products = buffer.take<float>(3 * productPitch) + margin;
     Derivative* const dx = buffer.take<Derivative>(pitch);
     Derivative* const dy = buffer.take<Derivative>(pitch);
-    float* const ends = buffer.take<float>(2 * (taps - 1));
 
     const auto makeRow = [&](int64_t y, float* sums) {
         differentiate(src, roi, border, borderValue, y, dx, dy);
-        for (int64_t x = 0; x < width; ++x) {
-            const float right = dx[x], below = dy[x];
-            products[x] = right * right;
-            products[x + pitch] = right * below;
-            products[x + 2 * pitch] = below * below;
-        }
+        multiplyRows(dx, dy, products, productPitch, width);
+        const Axis across{width, kind};
         for (int plane = 0; plane < 3; ++plane) {
-            eachStretch<1>(products + plane * pitch, Axis{width, kind}, taps, taps / 2, &constants[plane],
-                           ends, [&](const float* cells, int64_t x, int64_t n, Stretch) {
-                               sumRow<taps>(cells + taps / 2, sums + plane * pitch + x, n);
-                           });
+            float* const row = products + plane * productPitch;
+            extendRow(row - reach, row, -reach, reach, across, constants[plane]);
+            extendRow(row + width, row, width, reach, across, constants[plane]);
+            sumRow<taps>(row, sums + plane * pitch, width);
         }
     };
     const auto makeConstant = [&](float* sums) {
