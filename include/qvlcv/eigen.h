@@ -40,7 +40,7 @@ QVL_API QvlStatus qvliMinEigenValGetBufferSize_8u32f_C1R(QvlSize roi, int32_t ap
 /*
  * Six floats a pixel: both eigenvalues, the greater first, then the unit eigenvector (x, y) of each. All six
  * are 0 where the smaller diagonal element or the determinant is below a thousandth of the greater diagonal
- * element: in flat areas and along straight edges across or down.
+ * element: in flat areas and along straight edges.
  */
 QVL_API QvlStatus qvliEigenValsVecs_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
                                             QvlSize roi, int32_t kernelType, int32_t aperture,
@@ -59,7 +59,10 @@ QVL_API QvlStatus qvliEigenValsVecsBorder_8u32f_C1R(const uint8_t* pSrc, int32_t
                                                     QvlBorderType borderType, uint8_t borderValue,
                                                     uint8_t* pBuffer);
 
-/* One float a pixel: the smaller eigenvalue. Rounding can leave it a little below 0. */
+/*
+ * One float a pixel: the smaller eigenvalue. Rounding can leave it a little below 0. A float image may be
+ * replaced by its own map.
+ */
 QVL_API QvlStatus qvliMinEigenVal_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
                                           QvlSize roi, int32_t kernelType, int32_t aperture,
                                           int32_t averageWindow, uint8_t* pBuffer);

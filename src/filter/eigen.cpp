@@ -116,13 +116,13 @@ void run(View<const Src> src, View<float> dst, Size roi, int32_t kernelType, int
     const float sign = kernelType == 2 ? -1 : 1;
 
     // Beyond the image the products follow a border of their own, whose constant is a product as it stands.
-    // Kernel type 0 means left minus right by dx, which shows there alone.
+    // Kernel type 0 takes dx as left minus right: the constant is the one place where that shows.
     const QvlBorderType kind = border.kind() ? border.kind() : QVL_BORDER_MIRROR;
     const float constant = borderValue;
     const std::array constants{constant, kernelType == 0 ? -constant : constant, constant};
 
-    // With as many rows as a derivative reads, no source row is read after its results are written: an image
-    // may give way to its own map.
+    // With as many rows as a derivative reads, no source row is read after its results are written, and an
+    // image may be replaced by its own map.
     const int ringRows = std::max(taps, aperture);
     const int64_t width = roi.width, pitch = Bytes(width).roundedUp(16).count;
     constexpr int reach = taps / 2, margin = 4;
