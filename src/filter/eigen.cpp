@@ -68,37 +68,67 @@ struct EigenValsVecs {
 
 constexpr bool isOddSize(int32_t size) { return size == 3 || size == 5; }
 
-// Planes of dx * dx, dx * dy and dy * dy
-template <class T>
-[[gnu::noinline]] void multiplyRows(const T* dx, const T* dy, float* products, int64_t pitch, int64_t n) {
-#pragma GCC ivdep
-    for (int64_t x = 0; x < n; ++x) {
-        const float across = dx[x], down = dy[x];
-        products[x] = across * across;
-        products[x + pitch] = across * down;
-        products[x + 2 * pitch] = down * down;
+// The rows of a derivative that a window covers.
+template <class T, int taps>
+using Rows = std::array<const T*, taps>;
+
+// The sum of a * b down the window at x, of one pixel or four.
+template <class F, int taps>
+F sumProducts(const Rows<float, taps>& a, const Rows<float, taps>& b, int64_t x) {
+    F sum{};
+    for (int j = 0; j < taps; ++j) sum = sum + load<F>(a[j] + x) * load<F>(b[j] + x);
+    return sum;
+}
+
+// Derivatives of bytes are summed as integers, two rows in one instruction.
+template <class F, int taps>
+F sumProducts(const Rows<int16_t, taps>& a, const Rows<int16_t, taps>& b, int64_t x) {
+    if constexpr (std::same_as<F, float>) {
+        int32_t sum = 0;
+        for (int j = 0; j < taps; ++j) sum += a[j][x] * b[j][x];
+        return static_cast<float>(sum);
+    } else {
+        const auto pair = [x](const Rows<int16_t, taps>& rows, int j) {
+            const auto four = [x](const int16_t* row) {
+                return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(row + x));
+            };
+            return _mm_unpacklo_epi16(four(rows[j]), j + 1 < taps ? four(rows[j + 1]) : _mm_setzero_si128());
+        };
+        __m128i sum = _mm_setzero_si128();
+        for (int j = 0; j < taps; j += 2) sum = _mm_add_epi32(sum, _mm_madd_epi16(pair(a, j), pair(b, j)));
+        return _mm_cvtepi32_ps(sum);
     }
 }
 
-// sums[x] = the sum of `taps` cells around x
-template <int taps>
-[[gnu::noinline]] void sumRow(const float* cells, float* sums, int64_t n) {
-    eachLane(n, [=](auto lane, int64_t x) {
-        storeFloats(sums + x,
-                    Box<taps>::row([=](int step) { return load<decltype(lane)>(cells + x + step); }));
+// Planes of the sums of dx * dx, dx * dy and dy * dy down the window, each plus what lies beyond the image. A
+// row of the window holds dx and, `pitch` further, dy.
+template <int taps, class T>
+[[gnu::noinline]] void sumColumns(Window<T> rows, int64_t pitch, std::array<float, 3> beyond, float* sums,
+                                  int64_t sumPitch, int64_t n) {
+    Rows<T, taps> dx, dy;
+    for (int j = 0; j < taps; ++j) {
+        dx[j] = rows[(rows.taps - taps) / 2 + j];
+        dy[j] = dx[j] + pitch;
+    }
+    eachLane<F4>(n, [=](auto lane, int64_t x) {
+        using F = decltype(lane);
+        const F xx = sumProducts<F, taps>(dx, dx, x) + beyond[0];
+        const F xy = sumProducts<F, taps>(dx, dy, x) + beyond[1];
+        const F yy = sumProducts<F, taps>(dy, dy, x) + beyond[2];
+        storeFloats(sums + x, xx);
+        storeFloats(sums + x + sumPitch, xy);
+        storeFloats(sums + x + 2 * sumPitch, yy);
     });
 }
 
-// The window holds the sums of dx * dx, dx * dy and dy * dy, a plane of `pitch` floats each.
+// Adds up the sums of neighbouring columns and gives them to the map.
 template <class Map, int taps>
-[[gnu::noinline]] void solveRow(Window<float> rows, int64_t pitch, float scale, float sign, float* dst,
+[[gnu::noinline]] void solveRow(const float* sums, int64_t pitch, float scale, float sign, float* dst,
                                 int64_t n) {
-    std::array<const float*, taps> around;
-    for (int j = 0; j < taps; ++j) around[j] = rows[(rows.taps - taps) / 2 + j];
     eachLane<F4>(n, [=](auto lane, int64_t x) {
         const auto sum = [=](int plane) {
-            return Box<taps>::column(
-                [=](int step) { return load<decltype(lane)>(around[taps / 2 + step] + plane * pitch + x); });
+            return Box<taps>::row(
+                [=](int step) { return load<decltype(lane)>(sums + plane * pitch + x + step); });
         };
         Map::solve(sum(0), sum(1), sum(2), scale, sign, dst + x * Map::results);
     });
@@ -118,38 +148,37 @@ void run(View<const Src> src, View<float> dst, Size roi, int32_t kernelType, int
     // Beyond the image the products follow a border of their own, whose constant is a product as it stands.
     // Kernel type 0 takes dx as left minus right: the constant is the one place where that shows.
     const QvlBorderType kind = border.kind() ? border.kind() : QVL_BORDER_MIRROR;
+    const Axis across{roi.width, kind}, down{roi.height, kind};
     const float constant = borderValue;
     const std::array constants{constant, kernelType == 0 ? -constant : constant, constant};
 
     // With as many rows as a derivative reads, no source row is read after its results are written, and an
     // image may be replaced by its own map.
     const int ringRows = std::max(taps, aperture);
-    const int64_t width = roi.width, pitch = Bytes(width).roundedUp(16).count;
     constexpr int reach = taps / 2, margin = 4;
-    const int64_t productPitch = margin + pitch + margin;
+    const int64_t pitch = Bytes(roi.width).roundedUp(16).count, sumPitch = margin + pitch + margin;
     WorkBuffer buffer(pBuffer);
-    float* const ring = buffer.take<float>(3 * pitch * ringRows);
-    float* const products = buffer.take<float>(3 * productPitch) + margin;
-    Derivative* const dx = buffer.take<Derivative>(pitch);
-    Derivative* const dy = buffer.take<Derivative>(pitch);
+    Derivative* const ring = buffer.take<Derivative>(2 * pitch * ringRows);
+    float* const sums = buffer.take<float>(3 * sumPitch) + margin;
 
-    const auto makeRow = [&](int64_t y, float* sums) {
-        differentiate(src, roi, border, borderValue, y, dx, dy);
-        multiplyRows(dx, dy, products, productPitch, width);
-        const Axis across{width, kind};
-        for (int plane = 0; plane < 3; ++plane) {
-            float* const row = products + plane * productPitch;
-            extendRow(row - reach, row, -reach, reach, across, constants[plane]);
-            extendRow(row + width, row, width, reach, across, constants[plane]);
-            sumRow<taps>(row, sums + plane * pitch, width);
-        }
+    const auto makeRow = [&](int64_t y, Derivative* row) {
+        differentiate(src, roi, border, borderValue, y, row, row + pitch);
     };
-    const auto makeConstant = [&](float* sums) {
-        for (const float value : constants) sums = std::fill_n(sums, pitch, taps * value);
-    };
-    eachWindow(Axis{roi.height, kind}, ringRows, ring, 3 * pitch, makeRow, makeConstant,
-               [&](int64_t y, Window<float> rows) {
-                   solveRow<Map, taps>(rows, pitch, scale, sign, dst.row(y), width);
+    const auto makeConstant = [&](Derivative* row) { std::fill_n(row, 2 * pitch, Derivative{0}); };
+    eachWindow(down, ringRows, ring, 2 * pitch, makeRow, makeConstant,
+               [&](int64_t y, Window<Derivative> rows) {
+                   std::array<float, 3> beyond{};
+                   for (int64_t j = y - reach; j <= y + reach; ++j) {
+                       if (down.source(j) != Axis::none) continue;
+                       for (int i = 0; i < 3; ++i) beyond[i] += constants[i];
+                   }
+                   sumColumns<taps>(rows, pitch, beyond, sums, sumPitch, roi.width);
+                   for (int i = 0; i < 3; ++i) {
+                       float* const row = sums + i * sumPitch;
+                       extendRow(row - reach, row, -reach, reach, across, taps * constants[i]);
+                       extendRow(row + roi.width, row, roi.width, reach, across, taps * constants[i]);
+                   }
+                   solveRow<Map, taps>(sums, sumPitch, scale, sign, dst.row(y), roi.width);
                });
 }
 
