@@ -27,6 +27,9 @@
 #include "qvlcv/abs_diff.h"
 #include "qvlcv/accumulate.h"
 #include "qvlcv/background.h"
+#include "qvlcv/color_gradient.h"
+#include "qvlcv/eigen.h"
+#include "qvlcv/fixed_filter.h"
 #include "qvlcv/flood_fill.h"
 #include "qvlcv/gaussian.h"
 #include "qvlcv/label.h"
@@ -38,6 +41,7 @@
 #include "qvlcv/norm.h"
 #include "qvlcv/reconstruct.h"
 #include "qvlcv/separable.h"
+#include "qvlcv/sobel_kernel.h"
 #include "qvlcv/types.h"
 #include "qvlcv/version.h"
 

@@ -58,6 +58,9 @@ inline void eachLane(int64_t n, Formula f) {
     for (; i < n; ++i) f(float{}, i);
 }
 
+inline float squareRoot(float v) { return _mm_cvtss_f32(_mm_sqrt_ss(_mm_set_ss(v))); }
+inline F4 squareRoot(F4 v) { return _mm_sqrt_ps(v); }
+
 // The low or the high half of a vector of 8- or 16-bit T, widened to elements of twice the size.
 template <class T>
 inline __m128i widenLow(__m128i v) {

@@ -6,12 +6,12 @@
 
 namespace qvl::test {
 
-// The border of a filtered image: the code, the constant, and whether a vertical reflection on an image lower
-// than the kernel may land in the memory beyond it.
+// The border of a filtered image: the code, the constant, and whether a vertical or horizontal reflection on
+// an image smaller than the kernel may land in the memory beyond it.
 struct FilterBorder {
     QvlBorderType code;
     double constant = 0;
-    bool downIntoMemory = true;
+    bool downIntoMemory = true, acrossIntoMemory = true;
 };
 
 // The value that a filter sees at (x, y), which may lie outside the image.
@@ -19,7 +19,7 @@ template <class T>
 double pixelAt(const Image<T>& src, int64_t x, int64_t y, int64_t c, const FilterBorder& border) {
     const auto beyond = [&](QvlBorderType side) { return (border.code & side) != 0; };
     const auto sx = borderSource(x, src.width(), border.code & 15, beyond(QVL_BORDER_LEFT_IN_MEMORY),
-                                 beyond(QVL_BORDER_RIGHT_IN_MEMORY));
+                                 beyond(QVL_BORDER_RIGHT_IN_MEMORY), border.acrossIntoMemory);
     const auto sy = borderSource(y, src.height(), border.code & 15, beyond(QVL_BORDER_TOP_IN_MEMORY),
                                  beyond(QVL_BORDER_BOTTOM_IN_MEMORY), border.downIntoMemory);
     return sx && sy ? src.at(*sx, *sy, c) : border.constant;

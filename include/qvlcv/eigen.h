@@ -1,0 +1,85 @@
+/* Eigenvalues of the gradient covariance around every pixel, from which corners and edges are found. */
+#ifndef QVLCV_EIGEN_H
+#define QVLCV_EIGEN_H
+
+#include "types.h"
+
+QVL_BEGIN_DECLS
+
+/*
+ * All maps look at the matrix
+ *
+ *      | a  b |        a = mean(dx * dx), b = mean(dx * dy), c = mean(dy * dy)
+ *      | b  c |
+ *
+ * where dx and dy are the derivatives of the image, x to the right and y down, and the means are taken over
+ * the averageWindow x averageWindow pixels around each (3 or 5).
+ *
+ * aperture: the size of the derivative kernel, 3 or 5. kernelType: 0 Sobel; 1 Scharr, aperture 3 only;
+ * 2 Sobel, with the opposite sign in the x components of eigenvectors. The means are multiplied by
+ * 1 / (255 * 16) for aperture 3, 1 / (255 * 256) for aperture 5, and by 0.6125 more for Scharr.
+ *
+ * The Border forms take a border for the image: replicate, mirror or constant with any sides in memory, or
+ * QVL_BORDER_IN_MEMORY. The products dx * dx, dx * dy and dy * dy beyond the image follow the same kind,
+ * mirror for QVL_BORDER_IN_MEMORY, and none of them is read from memory. The other forms replicate both.
+ *
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also aperture and averageWindow), QVL_ERR_STEP,
+ * QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (kernelType), QVL_ERR_BORDER.
+ */
+
+/* The bytes of work buffer for an image of this size, whatever the kernel type. */
+QVL_API QvlStatus qvliEigenValsVecsGetBufferSize_32f_C1R(QvlSize roi, int32_t aperture, int32_t averageWindow,
+                                                         int32_t* pSize);
+QVL_API QvlStatus qvliEigenValsVecsGetBufferSize_8u32f_C1R(QvlSize roi, int32_t aperture,
+                                                           int32_t averageWindow, int32_t* pSize);
+QVL_API QvlStatus qvliMinEigenValGetBufferSize_32f_C1R(QvlSize roi, int32_t aperture, int32_t averageWindow,
+                                                       int32_t* pSize);
+QVL_API QvlStatus qvliMinEigenValGetBufferSize_8u32f_C1R(QvlSize roi, int32_t aperture, int32_t averageWindow,
+                                                         int32_t* pSize);
+
+/*
+ * Six floats a pixel: both eigenvalues, the greater first, then the unit eigenvector (x, y) of each. All six
+ * are 0 where the smaller diagonal element or the determinant is below a thousandth of the greater diagonal
+ * element: in flat areas and along straight edges.
+ */
+QVL_API QvlStatus qvliEigenValsVecs_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
+                                            QvlSize roi, int32_t kernelType, int32_t aperture,
+                                            int32_t averageWindow, uint8_t* pBuffer);
+QVL_API QvlStatus qvliEigenValsVecs_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
+                                              int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                              int32_t aperture, int32_t averageWindow, uint8_t* pBuffer);
+QVL_API QvlStatus qvliEigenValsVecsBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                  int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                                  int32_t aperture, int32_t averageWindow,
+                                                  QvlBorderType borderType, float borderValue,
+                                                  uint8_t* pBuffer);
+QVL_API QvlStatus qvliEigenValsVecsBorder_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
+                                                    int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                                    int32_t aperture, int32_t averageWindow,
+                                                    QvlBorderType borderType, uint8_t borderValue,
+                                                    uint8_t* pBuffer);
+
+/*
+ * One float a pixel: the smaller eigenvalue. Rounding can leave it a little below 0. A float image may be
+ * replaced by its own map.
+ */
+QVL_API QvlStatus qvliMinEigenVal_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
+                                          QvlSize roi, int32_t kernelType, int32_t aperture,
+                                          int32_t averageWindow, uint8_t* pBuffer);
+QVL_API QvlStatus qvliMinEigenVal_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
+                                            int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                            int32_t aperture, int32_t averageWindow, uint8_t* pBuffer);
+QVL_API QvlStatus qvliMinEigenValBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                                int32_t aperture, int32_t averageWindow,
+                                                QvlBorderType borderType, float borderValue,
+                                                uint8_t* pBuffer);
+QVL_API QvlStatus qvliMinEigenValBorder_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
+                                                  int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                                  int32_t aperture, int32_t averageWindow,
+                                                  QvlBorderType borderType, uint8_t borderValue,
+                                                  uint8_t* pBuffer);
+
+QVL_END_DECLS
+
+#endif

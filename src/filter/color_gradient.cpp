@@ -1,0 +1,82 @@
+#include "qvlcv/color_gradient.h"
+
+#include <cmath>
+
+#include "core/check.h"
+#include "core/float_control.h"
+#include "core/lanes.h"
+#include "image/view.h"
+
+namespace qvl {
+namespace {
+
+template <class T>
+void largest(const T* src, T* dst, int64_t n) {
+    const auto magnitude = [](T v) { return std::same_as<T, float> ? static_cast<T>(std::fabs(v)) : v; };
+    for (int64_t x = 0; x < n; ++x) {
+        const T a = magnitude(src[3 * x]), b = magnitude(src[3 * x + 1]), c = magnitude(src[3 * x + 2]);
+        const T ab = a > b ? a : b;
+        dst[x] = ab > c ? ab : c;
+    }
+}
+
+uint8_t mean(uint8_t a, uint8_t b, uint8_t c) { return ((a + b + c) * 1365u + 2048) >> 12; }
+uint16_t mean(uint16_t a, uint16_t b, uint16_t c) { return ((a + b + c) * 5461u + 8192) >> 14; }
+float mean(float a, float b, float c) { return (std::fabs(a) + std::fabs(b)) + std::fabs(c); }  // the sum
+
+template <class T>
+void means(const T* src, T* dst, int64_t n) {
+    for (int64_t x = 0; x < n; ++x) dst[x] = mean(src[3 * x], src[3 * x + 1], src[3 * x + 2]);
+}
+
+template <class T>
+[[gnu::noinline]] void rootsOfMeanSquares(const T* src, T* dst, int64_t n) {
+    using Exact = std::conditional_t<std::same_as<T, uint16_t>, double, float>;  // holds a sum of squares
+    constexpr int64_t blockSize = 256;
+    float block[blockSize];
+    for (; n > 0; n -= blockSize, src += 3 * blockSize, dst += blockSize) {
+        const int64_t count = std::min(n, blockSize);
+        for (int64_t x = 0; x < count; ++x) {
+            const Exact a = src[3 * x], b = src[3 * x + 1], c = src[3 * x + 2];
+            block[x] = std::sqrt(static_cast<float>((a * a + b * b) + c * c) * (1.0f / 3));
+        }
+        eachLane(count,
+                 [&](auto lane, int64_t x) { storeNearest(dst + x, load<decltype(lane)>(block + x)); });
+    }
+}
+
+template <class T>
+QvlStatus toGray(View<const T> src, View<T> dst, Size roi, QvlNorm norm) {
+    Check check;
+    check.notNull(src.data, dst.data);
+    check.size(roi);
+    check.steps(roi.width, 3 * sizeof(T), src.step);
+    check.steps(roi.width, sizeof(T), dst.step);
+    check.aligned(sizeof(T), src.step, dst.step);
+    check.require(norm >= QVL_NORM_INF && norm <= QVL_NORM_L2, QVL_ERR_BAD_ARG);
+    if (check.failed()) return check.status();
+
+    const auto eachRow = [&](auto convert) {
+        for (int64_t y = 0; y < roi.height; ++y) convert(src.row(y), dst.row(y), roi.width);
+    };
+    if (norm == QVL_NORM_INF) eachRow(largest<T>);
+    if (norm == QVL_NORM_L1) eachRow(means<T>);
+    if (norm == QVL_NORM_L2) {
+        const RoundToNearest rounding;
+        eachRow(rootsOfMeanSquares<T>);
+    }
+    return QVL_OK;
+}
+
+}  // namespace
+}  // namespace qvl
+
+using namespace qvl;
+
+#define TO_GRAY(name, T)                                                                                  \
+    QvlStatus name(const T* pSrc, int32_t srcStep, T* pDst, int32_t dstStep, QvlSize roi, QvlNorm norm) { \
+        return toGray<T>({pSrc, srcStep}, {pDst, dstStep}, roi, norm);                                    \
+    }
+TO_GRAY(qvliGradientColorToGray_8u_C3C1R, uint8_t)
+TO_GRAY(qvliGradientColorToGray_16u_C3C1R, uint16_t)
+TO_GRAY(qvliGradientColorToGray_32f_C3C1R, float)
