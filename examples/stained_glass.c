@@ -1,0 +1,136 @@
+/*
+ * Turns a picture into stained glass: smooths it, finds its edges, lets a watershed divide it into pieces
+ * that end at the edges, and gives each piece its mean colour.
+ *
+ *     stained_glass picture.png glass.png [width of a piece]
+ */
+#include <png.h>
+#include <qvlcv.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+/* Every function reports whether it worked; here a failure ends the program. */
+static void check(QvlStatus status, const char* what) {
+    if (status < 0) {
+        fprintf(stderr, "%s failed with status %d\n", what, (int)status);
+        exit(1);
+    }
+}
+#define CALL(function, ...) check(function(__VA_ARGS__), #function)
+
+static void* allocate(size_t bytes) {
+    void* memory = calloc(bytes, 1);
+    if (!memory) check(-1, "allocation");
+    return memory;
+}
+
+/* Noise would make edges of its own. */
+static void smooth(uint8_t* rgb, QvlSize size) {
+    const int32_t step = size.width * 3;
+    int32_t specSize, bufferSize;
+    CALL(qvliFilterGaussianGetBufferSize, size, 5, QVL_8U, 3, &specSize, &bufferSize);
+    QvlFilterGaussianSpec* spec = allocate(specSize);
+    uint8_t* buffer = allocate(bufferSize);
+    CALL(qvliFilterGaussianInit, size, 5, 1.2f, QVL_BORDER_REPLICATE, QVL_8U, 3, spec, buffer);
+    CALL(qvliFilterGaussianBorder_8u_C3R, rgb, step, rgb, step, size, NULL, spec, buffer);
+    free(buffer);
+    free(spec);
+}
+
+/* How much the colours differ within 3 x 3 pixels. */
+static void findEdges(const uint8_t* rgb, QvlSize size, uint8_t* edges) {
+    const int32_t step = size.width * 3;
+    const uint8_t mask[9] = {1, 1, 1, 1, 1, 1, 1, 1, 1};
+    const QvlSize maskSize = {3, 3};
+    int32_t specSize, bufferSize;
+    CALL(qvliMorphologyBorderGetSize_8u_C3R, size, maskSize, &specSize, &bufferSize);
+    QvlMorphBorderSpec* spec = allocate(specSize);
+    uint8_t* buffer = allocate(bufferSize);
+    uint8_t* most = allocate((size_t)step * size.height);
+    uint8_t* least = allocate((size_t)step * size.height);
+    CALL(qvliMorphologyBorderInit_8u_C3R, size, mask, maskSize, spec, buffer);
+    CALL(qvliDilateBorder_8u_C3R, rgb, step, most, step, size, QVL_BORDER_REPLICATE, NULL, spec, buffer);
+    CALL(qvliErodeBorder_8u_C3R, rgb, step, least, step, size, QVL_BORDER_REPLICATE, NULL, spec, buffer);
+    CALL(qvliAbsDiff_8u_C3R, most, step, least, step, most, step, size);
+    CALL(qvliGradientColorToGray_8u_C3C1R, most, step, edges, size.width, size, QVL_NORM_INF);
+    free(least);
+    free(most);
+    free(buffer);
+    free(spec);
+}
+
+/* Labels the pieces from 1 on; what lies between them becomes 65535. Returns the number of pieces. */
+static int32_t divide(const uint8_t* edges, QvlSize size, int32_t piece, uint16_t* labels) {
+    const int32_t labelStep = size.width * 2;
+    int32_t count = 0, bufferSize;
+    /* Each piece grows from the flattest spot of its square. */
+    for (int32_t y = 0; y + piece <= size.height; y += piece) {
+        for (int32_t x = 0; x + piece <= size.width; x += piece) {
+            const QvlSize square = {piece, piece};
+            QvlPoint flattest;
+            CALL(qvliMinMaxIndx_8u_C1R, edges + (size_t)y * size.width + x, size.width, square, NULL, NULL,
+                 &flattest, NULL);
+            labels[(size_t)(y + flattest.y) * size.width + x + flattest.x] = (uint16_t)++count;
+        }
+    }
+    CALL(qvliSegmentWatershedGetBufferSize_8u16u_C1R, size, &bufferSize);
+    uint8_t* buffer = allocate(bufferSize);
+    CALL(qvliSegmentWatershed_8u16u_C1IR, edges, size.width, labels, labelStep, size, QVL_NORM_L1,
+         QVL_WATERSHED_QUEUE | QVL_WATERSHED_LINES_8, buffer);
+    free(buffer);
+    return count;
+}
+
+/* Gives every piece its mean colour and sets the pieces in lead. */
+static void paint(uint8_t* rgb, QvlSize size, const uint16_t* labels, int32_t count) {
+    const size_t pixels = (size_t)size.width * size.height;
+    const uint8_t lead[3] = {22, 20, 26};
+    uint32_t(*sums)[4] = allocate((size_t)(count + 1) * sizeof *sums);
+    for (size_t i = 0; i < pixels; ++i) {
+        if (labels[i] > count) continue;
+        for (int c = 0; c < 3; ++c) sums[labels[i]][c] += rgb[3 * i + c];
+        ++sums[labels[i]][3];
+    }
+    for (size_t i = 0; i < pixels; ++i) {
+        const uint32_t* sum = labels[i] > count ? NULL : sums[labels[i]];
+        for (int c = 0; c < 3; ++c) rgb[3 * i + c] = sum ? (uint8_t)(sum[c] / sum[3]) : lead[c];
+    }
+    free(sums);
+}
+
+int main(int argc, char** argv) {
+    if (argc < 3) {
+        fprintf(stderr, "usage: %s picture.png glass.png [width of a piece]\n", argv[0]);
+        return 2;
+    }
+    png_image picture = {.version = PNG_IMAGE_VERSION};
+    if (!png_image_begin_read_from_file(&picture, argv[1])) {
+        fprintf(stderr, "%s: %s\n", argv[1], picture.message);
+        return 1;
+    }
+    picture.format = PNG_FORMAT_RGB;
+    const QvlSize size = {(int32_t)picture.width, (int32_t)picture.height};
+    uint8_t* rgb = allocate(PNG_IMAGE_SIZE(picture));
+    const png_color white = {255, 255, 255}; /* behind transparent pixels */
+    if (!png_image_finish_read(&picture, &white, rgb, 0, NULL)) {
+        fprintf(stderr, "%s: %s\n", argv[1], picture.message);
+        return 1;
+    }
+
+    int32_t piece = argc > 3 && atoi(argv[3]) > 2 ? atoi(argv[3]) : 20;
+    while ((int64_t)(size.width / piece) * (size.height / piece) > 65000) ++piece; /* labels have 16 bits */
+    uint8_t* edges = allocate((size_t)size.width * size.height);
+    uint16_t* labels = allocate((size_t)size.width * size.height * 2);
+    smooth(rgb, size);
+    findEdges(rgb, size, edges);
+    const int32_t count = divide(edges, size, piece, labels);
+    paint(rgb, size, labels, count);
+
+    if (!png_image_write_to_file(&picture, argv[2], 0, rgb, 0, NULL)) {
+        fprintf(stderr, "%s: %s\n", argv[2], picture.message);
+        return 1;
+    }
+    printf("%s: %d pieces of glass\n", argv[2], (int)count);
+    return 0;
+}
