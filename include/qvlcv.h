@@ -25,6 +25,8 @@
 #define QVLCV_H
 
 #include "qvlcv/abs_diff.h"
+#include "qvlcv/column_pipeline.h"
+#include "qvlcv/row_pipeline.h"
 #include "qvlcv/separable.h"
 #include "qvlcv/types.h"
 #include "qvlcv/version.h"
