@@ -23,7 +23,13 @@ struct Grouped {
 // The taps are divided before they are used.
 template <class Dst>
 void divideTaps(const Kernel<int16_t>& kernel, const int16_t* const* rows, int64_t y, Dst* dst, int64_t n) {
-    const ScaledTaps<int16_t> taps{kernel.taps, kernel.reciprocal()};
+    const float factor = kernel.reciprocal();
+    if (isExactInFloats(kernel)) {
+        return eachExactSum(
+            kernel.taps, kernel.size, n, [=](int j) { return rows[j]; },
+            [=](int64_t i, auto sum) { storeNearest(dst + i, sum * factor); });
+    }
+    const ScaledTaps<int16_t> taps{kernel.taps, factor};
     const auto filter = [=](int64_t from, int64_t to, auto order) {
         eachSum(
             taps, kernel.size, to - from, [=](int j) { return rows[j] + from; }, order,

@@ -2,6 +2,7 @@
 // eachSum.
 #pragma once
 
+#include <bit>
 #include <cstdlib>
 
 #include "filter/sums.h"
@@ -33,62 +34,63 @@ int64_t absoluteSum(const Tap* taps, int count) {
     return sum;
 }
 
-// Four cells as 16-bit integers, in the low half.
-template <class T>
+// Whether floats hold every product and sum of 16-bit cells exactly, before and after the division: neither
+// shows then, and integers are faster.
+inline bool isExactInFloats(const Kernel<int16_t>& kernel) {
+    return absoluteSum(kernel.taps, kernel.size) <= 512 &&
+           std::has_single_bit(static_cast<uint32_t>(std::abs(int64_t{kernel.divisor})));
+}
+
+// The next eight cells as signed 16-bit integers, or the next four in the low half where F is four floats.
+// Unsigned ones of 16 bits are 32768 less than they were.
+template <class F, class T>
 inline __m128i loadWords(const T* p) {
-    if constexpr (sizeof(T) == 1) {
+    const auto* vector = reinterpret_cast<const __m128i*>(p);
+    if constexpr (sizeof(T) == 2) {
+        const __m128i words = std::same_as<F, F16> ? _mm_loadu_si128(vector) : _mm_loadl_epi64(vector);
+        return std::is_signed_v<T> ? words : _mm_xor_si128(words, _mm_set1_epi16(-32768));
+    } else if constexpr (std::same_as<F, F16>) {
+        return widenLow<T>(_mm_loadl_epi64(vector));
+    } else {
         int32_t four;
         std::memcpy(&four, p, 4);
         return widenLow<T>(_mm_cvtsi32_si128(four));
-    } else {
-        return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(p));
     }
 }
 
-// The sum over taps from .. to - 1 for the next 16, 4 or 1 outputs, rounded once, to floats. For more than
-// one output it has to fit 32 bits.
-template <class F, class Taps, class Cells>
-inline F exactSum(const Taps& taps, int from, int to, Cells cells) {
-    using Tap = std::remove_cvref_t<decltype(taps[0])>;
-    if constexpr (std::same_as<F, float>) {
-        int64_t sum = 0;
-        for (int j = from; j < to; ++j) sum += int64_t{taps[j]} * *cells(j);
-        return static_cast<float>(sum);
-    } else {
-        constexpr int fours = sizeof(F) / sizeof(F4);
-        __m128i sum[fours] = {};
-        if constexpr (std::is_signed_v<Tap>) {
-            for (int j = from; j < to; j += 2) {  // one instruction multiplies and adds two taps
-                const int next = std::min(j + 1, to - 1), nextTap = next > j ? taps[next] : 0;
-                const __m128i pair = _mm_set1_epi32(static_cast<uint16_t>(taps[j]) | nextTap << 16);
-                for (int i = 0; i < fours; ++i) {
-                    const __m128i both =
-                        _mm_unpacklo_epi16(loadWords(cells(j) + 4 * i), loadWords(cells(next) + 4 * i));
-                    sum[i] = _mm_add_epi32(sum[i], _mm_madd_epi16(both, pair));
-                }
-            }
-        } else {
-            for (int j = from; j < to; ++j) {
-                const __m128i tap = _mm_set1_epi16(static_cast<int16_t>(taps[j]));
-                for (int i = 0; i < fours; ++i) {
-                    const __m128i words = loadWords(cells(j) + 4 * i);
-                    const __m128i product =
-                        _mm_unpacklo_epi16(_mm_mullo_epi16(words, tap), _mm_mulhi_epu16(words, tap));
-                    sum[i] = _mm_add_epi32(sum[i], product);
-                }
-            }
-        }
-        const auto floats = [&](int i) {
-            if (std::is_signed_v<Tap>) return _mm_cvtepi32_ps(sum[i]);
-            return _mm_cvtepi32_ps(_mm_srli_epi32(sum[i], 16)) * 65536.0f +
-                   _mm_cvtepi32_ps(_mm_and_si128(sum[i], _mm_set1_epi32(0xFFFF)));
-        };
-        if constexpr (std::same_as<F, F16>) {
-            return F16::each(floats);
-        } else {
-            return floats(0);
+// `start` plus the sum over taps from .. to - 1 of the next 16 or 4 outputs, which has to fit Sum, as floats
+// rounded once. Taps lie within the range of int16_t.
+template <class F, class Sum, class Taps, class Cells>
+inline F exactSum(const Taps& taps, int from, int to, Cells cells, Sum start = 0) {
+    constexpr int eights = std::same_as<F, F16> ? 2 : 1;
+    __m128i low[eights], high[eights];
+    for (int i = 0; i < eights; ++i) low[i] = high[i] = _mm_set1_epi32(start);
+    for (int j = from; j < to; j += 2) {  // one instruction multiplies and adds two taps
+        const int next = std::min(j + 1, to - 1), nextTap = next > j ? taps[next] : 0;
+        const __m128i pair = _mm_set1_epi32(static_cast<uint16_t>(taps[j]) | nextTap << 16);
+        for (int i = 0; i < eights; ++i) {
+            const __m128i a = loadWords<F>(cells(j) + 8 * i), b = loadWords<F>(cells(next) + 8 * i);
+            low[i] = _mm_add_epi32(low[i], _mm_madd_epi16(_mm_unpacklo_epi16(a, b), pair));
+            high[i] = _mm_add_epi32(high[i], _mm_madd_epi16(_mm_unpackhi_epi16(a, b), pair));
         }
     }
+    const auto toFloats = [](__m128i sum) {
+        if (std::is_signed_v<Sum>) return _mm_cvtepi32_ps(sum);
+        return _mm_cvtepi32_ps(_mm_srli_epi32(sum, 16)) * 65536.0f +
+               _mm_cvtepi32_ps(_mm_and_si128(sum, _mm_set1_epi32(0xFFFF)));
+    };
+    if constexpr (std::same_as<F, F16>) {
+        return {{toFloats(low[0]), toFloats(high[0]), toFloats(low[1]), toFloats(high[1])}};
+    } else {
+        return toFloats(low[0]);
+    }
+}
+template <class F, class Sum, class Taps, class Cells>
+requires std::same_as<F, float>
+inline F exactSum(const Taps& taps, int from, int to, Cells cells, Sum = 0) {
+    int64_t sum = 0;
+    for (int j = from; j < to; ++j) sum += int64_t{taps[j]} * *cells(j);
+    return static_cast<float>(sum);
 }
 
 // Calls use(i, sum) with the exact sums over all taps until outputs 0 .. n - 1 are done, 16, 4 or 1 at a
@@ -96,19 +98,24 @@ inline F exactSum(const Taps& taps, int from, int to, Cells cells) {
 template <class Tap, class Cells, class Use>
 void eachExactSum(const Tap* taps, int count, int64_t n, Cells cells, Use use) {
     using Cell = std::remove_cvref_t<decltype(*cells(0))>;
-    using Sum = std::conditional_t<std::is_signed_v<Tap>, int32_t, uint32_t>;
+    constexpr bool isBiased = std::same_as<Cell, uint16_t>;
     constexpr int64_t largestCell = std::is_signed_v<Cell> ? 32768 : std::numeric_limits<Cell>::max();
+    const int64_t weight = absoluteSum(taps, count), largestSum = weight * largestCell;
     const auto at = [=](int64_t i) { return [=](int j) { return cells(j) + i; }; };
-    if (absoluteSum(taps, count) * largestCell > std::numeric_limits<Sum>::max()) {
-        const AnyTaps<const Tap*> all{taps, count};
-        for (int64_t i = 0; i < n; ++i) use(i, exactSum<float>(all, 0, count, at(i)));
-    } else {
+    const auto inVectors = [&]<class Sum>(Sum) {
+        const Sum start = isBiased ? static_cast<Sum>(weight * 32768) : 0;
         withTaps(taps, count, [=](const auto& tap) {
             eachLane(n, [&](auto lane, int64_t i) {
-                use(i, exactSum<decltype(lane)>(tap, 0, tap.size(), at(i)));
+                use(i, exactSum<decltype(lane), Sum>(tap, 0, tap.size(), at(i), start));
             });
         });
+    };
+    const bool areSigned = std::is_signed_v<Tap> || *std::max_element(taps, taps + count) <= 32767;
+    if (areSigned && largestSum <= std::numeric_limits<int32_t>::max()) return inVectors(int32_t{});
+    if constexpr (isBiased) {
+        if (areSigned && largestSum <= std::numeric_limits<uint32_t>::max()) return inVectors(uint32_t{});
     }
+    for (int64_t i = 0; i < n; ++i) use(i, exactSum<float, int64_t>(taps, 0, count, at(i)));
 }
 
 // The `Low` forms divide by a reciprocal with 14 fraction bits.
@@ -129,18 +136,26 @@ void filterLow(const Kernel<int16_t>& kernel, int64_t n, Cells cells, int16_t* d
     withTaps(kernel.taps, kernel.size, [=](const auto& taps) {
         const int count = taps.size();
         int64_t i = 0;
-        for (; i + 8 <= n; i += 8) {
-            __m128i sum = _mm_setzero_si128();
+        const auto filterEights = [&]<int eights>(std::integral_constant<int, eights>) {
+            __m128i sum[eights] = {};
             for (int j = 0; j < count; ++j) {
-                const __m128i words = _mm_loadu_si128(reinterpret_cast<const __m128i*>(cells(j) + i));
-                sum = _mm_add_epi16(sum, _mm_mullo_epi16(words, _mm_set1_epi16(taps[j])));
+                const __m128i tap = _mm_set1_epi16(taps[j]);
+                for (int e = 0; e < eights; ++e) {
+                    sum[e] =
+                        _mm_add_epi16(sum[e], _mm_mullo_epi16(loadWords<F16>(cells(j) + i + 8 * e), tap));
+                }
             }
             const __m128i factor = _mm_set1_epi16(reciprocal);
-            const __m128i low = _mm_mullo_epi16(sum, factor), high = _mm_mulhi_epi16(sum, factor);
-            _mm_storeu_si128(reinterpret_cast<__m128i*>(dst + i),
-                             _mm_packs_epi32(_mm_srai_epi32(_mm_unpacklo_epi16(low, high), 14),
-                                             _mm_srai_epi32(_mm_unpackhi_epi16(low, high), 14)));
-        }
+            for (const __m128i& s : sum) {
+                const __m128i low = _mm_mullo_epi16(s, factor), high = _mm_mulhi_epi16(s, factor);
+                _mm_storeu_si128(reinterpret_cast<__m128i*>(dst + i),
+                                 _mm_packs_epi32(_mm_srai_epi32(_mm_unpacklo_epi16(low, high), 14),
+                                                 _mm_srai_epi32(_mm_unpackhi_epi16(low, high), 14)));
+                i += 8;
+            }
+        };
+        while (i + 32 <= n) filterEights(std::integral_constant<int, 4>());
+        while (i + 8 <= n) filterEights(std::integral_constant<int, 1>());
         for (; i < n; ++i) {
             const auto sum = static_cast<int16_t>(wrappedSum(taps, count, i, cells));
             dst[i] = static_cast<int16_t>(std::min(sum * reciprocal >> 14, 32767));

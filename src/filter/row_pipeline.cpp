@@ -10,7 +10,7 @@ namespace qvl {
 namespace {
 
 template <class Dst, class F>
-void store(Dst* dst, F value, bool isMiddle) {
+inline void store(Dst* dst, F value, bool isMiddle) {
     if (isMiddle) {
         storeNearest(dst, value);
     } else {
@@ -125,8 +125,8 @@ void filter16sC1(const Kernel<int16_t>& kernel, const int16_t* cells, int16_t* d
             const auto under = [=](int j) { return cells + i + j; };
             F sum{};
             int j = 0;
-            for (; j + 4 <= size; j += 4) sum = sum + exactSum<F>(taps, j, j + 4, under);
-            for (; j < size; ++j) sum = sum + exactSum<F>(taps, j, j + 1, under);
+            for (; j + 4 <= size; j += 4) sum = sum + exactSum<F, int32_t>(taps, j, j + 4, under);
+            for (; j < size; ++j) sum = sum + exactSum<F, int32_t>(taps, j, j + 1, under);
             storeNearest(dst + i, sum * factor);
         });
     }
@@ -134,10 +134,17 @@ void filter16sC1(const Kernel<int16_t>& kernel, const int16_t* cells, int16_t* d
 
 void filter16sC3(const Kernel<int16_t>& kernel, const int16_t* cells, int16_t* dst, int64_t n,
                  bool isMiddle) {
-    // The middle divides the taps, the ends the sum.
-    const float factor = kernel.reciprocal(), before = isMiddle ? factor : 1, after = isMiddle ? 1 : factor;
-    eachFloatSum<3>(cells, ScaledTaps<int16_t>{kernel.taps, before}, kernel.size, n, InOrder(),
-                    [=](int64_t i, auto sum) { store(dst + i, sum * after, isMiddle); });
+    const float factor = kernel.reciprocal();
+    const auto dividedSum = [=](int64_t i, auto sum) { store(dst + i, sum * factor, isMiddle); };
+    if (isExactInFloats(kernel)) {
+        eachExactSum(
+            kernel.taps, kernel.size, n, [=](int j) { return cells + 3 * j; }, dividedSum);
+    } else if (isMiddle) {
+        eachFloatSum<3>(cells, ScaledTaps<int16_t>{kernel.taps, factor}, kernel.size, n, InOrder(),
+                        [=](int64_t i, auto sum) { storeNearest(dst + i, sum); });
+    } else {
+        eachFloatSum<3>(cells, ScaledTaps<int16_t>{kernel.taps, 1}, kernel.size, n, InOrder(), dividedSum);
+    }
 }
 
 template <int C>
