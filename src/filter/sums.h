@@ -27,7 +27,7 @@ template <class Taps, class F>
 void withTaps(Taps taps, int count, F f) {
     using Tap = std::remove_cvref_t<decltype(taps[0])>;
     const auto asArray = [&](auto array) {
-        for (int i = 0; i < count; ++i) array[i] = taps[i];
+        for (size_t i = 0; i < array.size(); ++i) array[i] = taps[i];
         f(array);
     };
     if (count == 3) {
@@ -46,7 +46,7 @@ template <class T, class Sum>
 inline void withFloatCells(const T* cells, int64_t reach, int64_t count, Sum sum) {
     constexpr int64_t blockSize = 1024;
     if (std::is_same_v<T, float> || reach > blockSize / 2) return sum(cells, int64_t{0}, count);
-    float block[blockSize];
+    alignas(64) float block[blockSize];  // loads that cross cache lines cost up to 20 %
     for (int64_t x = 0; x < count; x += blockSize - reach) {
         const int64_t n = std::min(blockSize - reach, count - x);
         eachLane(n + reach, [=, &block](auto lane, int64_t i) {
@@ -91,10 +91,19 @@ bool isSymmetric(const Tap* taps, int count) {
 // each in a row of its own for a sum down a column.
 template <class Taps, class Cells, class Order, class Use>
 inline void eachSum(Taps taps, int count, int64_t n, Cells cells, Order order, Use use) {
-    withTaps(taps, count, [=](const auto& tap) {
-        eachLane(n, [&](auto lane, int64_t i) {
-            use(i, order(tap, [&](int j) { return load<decltype(lane)>(cells(j) + i); }));
+    withTaps(taps, count, [=](auto tap) {
+        eachLane(n, [=](auto lane, int64_t i) {
+            use(i, order(tap, [=](int j) { return load<decltype(lane)>(cells(j) + i); }));
         });
+    });
+}
+
+// The same along a row of C channels, for its elements 0 .. n - 1; `cells` begins under tap 0.
+template <int C, class T, class Taps, class Order, class Use>
+inline void eachRowSum(const T* cells, Taps taps, int count, int64_t n, Order order, Use use) {
+    withFloatCells(cells, int64_t{C} * (count - 1), n, [=](auto* p, int64_t x, int64_t size) {
+        const auto under = [=](int64_t j) { return p + j * C; };
+        eachSum(taps, count, size, under, order, [=](int64_t i, auto sum) { use(x + i, sum); });
     });
 }
 
