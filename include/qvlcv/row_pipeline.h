@@ -20,10 +20,10 @@ QVL_BEGIN_DECLS
  *
  * Results are held within the range of the destination. The division multiplies by the reciprocal.
  *
- * Statuses, in this order: QVL_ERR_NULL_PTR (any pointer, any of the rows, the border values of a C3 form
- * whether used or not), QVL_ERR_SIZE (the region or, after the rows, the kernel), QVL_ERR_ANCHOR,
- * QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, then QVL_ERR_BAD_ARG for a divisor of 0 and QVL_ERR_BORDER. 16s_C3R and
- * 8u16s_C1R test the border before the divisor.
+ * Statuses, in this order: QVL_ERR_NULL_PTR (pSrc, ppDst, pKernel, pBuffer), QVL_ERR_SIZE (the region),
+ * QVL_ERR_NULL_PTR (any of the rows, the border values of a C3 form whether used or not), QVL_ERR_SIZE (the
+ * kernel), QVL_ERR_ANCHOR, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (a divisor of 0),
+ * QVL_ERR_BORDER; 16s_C3R and 8u16s_C1R test the border before the divisor.
  */
 
 /* The bytes of pBuffer, the same for every region. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */

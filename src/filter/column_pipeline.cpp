@@ -47,11 +47,7 @@ void divideExactSum(const Kernel<uint16_t>& kernel, const uint16_t* const* rows,
     eachExactSum(
         kernel.taps, kernel.size, n, [=](int j) { return rows[j]; },
         [=, factor = kernel.reciprocal()](int64_t i, auto sum) {
-            if (kernel.size == 3) {
-                storeNearest(dst + i, sum * factor);
-            } else {
-                storeTruncated(dst + i, sum * factor);
-            }
+            store(dst + i, sum * factor, kernel.size == 3);
         });
 }
 

@@ -1,5 +1,5 @@
-// The arithmetic that the row and the column pipelines share, mostly sums in integers. `cells(j)` as for
-// eachSum.
+// The arithmetic that the row and the column pipelines share, mostly sums in integers. `cells(j)` is what
+// eachSum (sums.h) says.
 #pragma once
 
 #include <bit>
@@ -27,6 +27,16 @@ struct ScaledTaps {
     float operator[](int j) const { return static_cast<float>(taps[j]) * factor; }
 };
 
+// Stores a result, held within the range of an integer T and rounded to nearest or toward zero.
+template <class T, class F>
+inline void store(T* p, F v, bool toNearest) {
+    if (toNearest) {
+        storeNearest(p, v);
+    } else {
+        storeTruncated(p, v);
+    }
+}
+
 template <class Tap>
 int64_t absoluteSum(const Tap* taps, int count) {
     int64_t sum = 0;
@@ -34,8 +44,8 @@ int64_t absoluteSum(const Tap* taps, int count) {
     return sum;
 }
 
-// Whether floats hold every product and sum of 16-bit cells exactly, before and after the division: neither
-// shows then, and integers are faster.
+// Whether floats hold every product and sum of 16-bit cells exactly, divided or not. Then the order of the
+// additions does not show, and integers, which are faster, give the same.
 inline bool isExactInFloats(const Kernel<int16_t>& kernel) {
     return absoluteSum(kernel.taps, kernel.size) <= 512 &&
            std::has_single_bit(static_cast<uint32_t>(std::abs(int64_t{kernel.divisor})));
@@ -58,8 +68,8 @@ inline __m128i loadWords(const T* p) {
     }
 }
 
-// `start` plus the sum over taps from .. to - 1 of the next 16 or 4 outputs, which has to fit Sum, as floats
-// rounded once. Taps lie within the range of int16_t.
+// The sum over taps from .. to - 1 for each of the next 16 or 4 outputs, as floats rounded once. Taps have to
+// fit int16_t and sums Sum; `start` gives back what loadWords takes away.
 template <class F, class Sum, class Taps, class Cells>
 inline F exactSum(const Taps& taps, int from, int to, Cells cells, Sum start = 0) {
     constexpr int eights = std::same_as<F, F16> ? 2 : 1;
@@ -104,8 +114,8 @@ void eachExactSum(const Tap* taps, int count, int64_t n, Cells cells, Use use) {
     const auto at = [=](int64_t i) { return [=](int j) { return cells(j) + i; }; };
     const auto inVectors = [&]<class Sum>(Sum) {
         const Sum start = isBiased ? static_cast<Sum>(weight * 32768) : 0;
-        withTaps(taps, count, [=](const auto& tap) {
-            eachLane(n, [&](auto lane, int64_t i) {
+        withTaps(taps, count, [=](auto tap) {
+            eachLane(n, [=](auto lane, int64_t i) {
                 use(i, exactSum<decltype(lane), Sum>(tap, 0, tap.size(), at(i), start));
             });
         });
@@ -133,7 +143,7 @@ inline uint32_t wrappedSum(const Taps& taps, int count, int64_t i, Cells cells) 
 template <class Cells>
 void filterLow(const Kernel<int16_t>& kernel, int64_t n, Cells cells, int16_t* dst) {
     const int16_t reciprocal = lowReciprocal(kernel.divisor);
-    withTaps(kernel.taps, kernel.size, [=](const auto& taps) {
+    withTaps(kernel.taps, kernel.size, [=](auto taps) {
         const int count = taps.size();
         int64_t i = 0;
         const auto filterEights = [&]<int eights>(std::integral_constant<int, eights>) {

@@ -9,25 +9,6 @@
 namespace qvl {
 namespace {
 
-template <class Dst, class F>
-inline void store(Dst* dst, F value, bool isMiddle) {
-    if (isMiddle) {
-        storeNearest(dst, value);
-    } else {
-        storeTruncated(dst, value);
-    }
-}
-
-// Calls use(i, sum) with float sums until the elements 0 .. n - 1 of a row are done.
-template <int C, class Src, class Taps, class Order, class Use>
-void eachFloatSum(const Src* cells, Taps taps, int count, int64_t n, Order order, Use use) {
-    withFloatCells(cells, int64_t{C} * (count - 1), n, [=](auto* p, int64_t x, int64_t size) {
-        eachSum(
-            taps, count, size, [=](int64_t j) { return p + j * C; }, order,
-            [=](int64_t i, auto sum) { use(x + i, sum); });
-    });
-}
-
 // (l0 + l2) + (l1 + l3), where l0 is the sum of products 0, 4, 8 ..., and then the products that fill no four
 struct InFourLanes {
     template <class Taps, class Pixel>
@@ -106,8 +87,8 @@ void filter16sC1(const Kernel<int16_t>& kernel, const int16_t* cells, int16_t* d
     const int size = kernel.size;
     const float factor = kernel.reciprocal();
     const auto divideTaps = [=](auto order) {
-        eachFloatSum<1>(cells, ScaledTaps<int16_t>{taps, factor}, size, n, order,
-                        [=](int64_t i, auto sum) { store(dst + i, sum, isMiddle); });
+        eachRowSum<1>(cells, ScaledTaps<int16_t>{taps, factor}, size, n, order,
+                      [=](int64_t i, auto sum) { store(dst + i, sum, isMiddle); });
     };
     const bool isLight = absoluteSum(taps, size) < 65535;
     if (isUsual(size)) {
@@ -140,16 +121,16 @@ void filter16sC3(const Kernel<int16_t>& kernel, const int16_t* cells, int16_t* d
         eachExactSum(
             kernel.taps, kernel.size, n, [=](int j) { return cells + 3 * j; }, dividedSum);
     } else if (isMiddle) {
-        eachFloatSum<3>(cells, ScaledTaps<int16_t>{kernel.taps, factor}, kernel.size, n, InOrder(),
-                        [=](int64_t i, auto sum) { storeNearest(dst + i, sum); });
+        eachRowSum<3>(cells, ScaledTaps<int16_t>{kernel.taps, factor}, kernel.size, n, InOrder(),
+                      [=](int64_t i, auto sum) { storeNearest(dst + i, sum); });
     } else {
-        eachFloatSum<3>(cells, ScaledTaps<int16_t>{kernel.taps, 1}, kernel.size, n, InOrder(), dividedSum);
+        eachRowSum<3>(cells, ScaledTaps<int16_t>{kernel.taps, 1}, kernel.size, n, InOrder(), dividedSum);
     }
 }
 
 template <int C>
 void filter16u(const Kernel<uint16_t>& kernel, const uint16_t* cells, uint16_t* dst, int64_t n, bool) {
-    eachFloatSum<C>(
+    eachRowSum<C>(
         cells, ScaledTaps<uint16_t>{kernel.taps, 1}, kernel.size, n, InOrder(),
         [=, factor = kernel.reciprocal()](int64_t i, auto sum) { storeTruncated(dst + i, sum * factor); });
 }
@@ -157,8 +138,8 @@ void filter16u(const Kernel<uint16_t>& kernel, const uint16_t* cells, uint16_t* 
 template <int C>
 void filter32f(const Kernel<float>& kernel, const float* cells, float* dst, int64_t n, bool) {
     const auto filter = [=](auto order) {
-        eachFloatSum<C>(cells, kernel.taps, kernel.size, n, order,
-                        [=](int64_t i, auto sum) { storeFloats(dst + i, sum); });
+        eachRowSum<C>(cells, kernel.taps, kernel.size, n, order,
+                      [=](int64_t i, auto sum) { storeFloats(dst + i, sum); });
     };
     if (C == 3 || kernel.size == 3) {
         filter(InOrder());
@@ -193,11 +174,18 @@ void filterLow(const Kernel<int16_t>& kernel, const int16_t* cells, int16_t* dst
 
 enum class First { border, divisor };
 
+// In what the forms differ.
+template <class Src, class Dst, class Tap>
+struct Form {
+    First firstTest;  // of the two last ones
+    Range (*middle)(const Kernel<Tap>& kernel, int64_t width, QvlBorderType border);
+    void (*filter)(const Kernel<Tap>& kernel, const Src* cells, Dst* dst, int64_t n, bool isMiddle);
+};
+
 template <int C, class Src, class Dst, class Tap>
 QvlStatus filterRows(View<const Src> src, Dst* const* ppDst, Size roi, const Kernel<Tap>& kernel,
-                     QvlBorderType borderType, const Src* pBorderValue, uint8_t* pBuffer, First firstTest,
-                     Range (*middleOf)(const Kernel<Tap>&, int64_t, QvlBorderType),
-                     void (*filter)(const Kernel<Tap>&, const Src*, Dst*, int64_t, bool)) {
+                     QvlBorderType borderType, const Src* pBorderValue, uint8_t* pBuffer,
+                     const Form<Src, Dst, Tap>& form) {
     const bool isDivisor = std::is_unsigned_v<Tap> ? kernel.divisor > 0 : kernel.divisor != 0;
     Check check;
     check.notNull(src.data, ppDst, kernel.taps, pBuffer);
@@ -208,21 +196,22 @@ QvlStatus filterRows(View<const Src> src, Dst* const* ppDst, Size roi, const Ker
     check.require(kernel.anchor >= 0 && kernel.anchor < kernel.size, QVL_ERR_ANCHOR);
     check.steps(roi.width, C * sizeof(Src), src.step);
     check.aligned(sizeof(Src), src.step);
-    check.require(isDivisor || firstTest == First::border, QVL_ERR_BAD_ARG);
+    check.require(isDivisor || form.firstTest == First::border, QVL_ERR_BAD_ARG);
     check.require(isFilterBorder(borderType), QVL_ERR_BORDER);
     check.require(isDivisor, QVL_ERR_BAD_ARG);
     if (check.failed()) return check.status();
 
     Src* const ends = WorkBuffer(pBuffer).take<Src>(Bytes(2 * C) * (kernel.size - 1));
     const Axis across = Border{borderType}.across(roi.width);
-    const Range middle = middleOf(kernel, roi.width, borderType);
+    const Range middle = form.middle(kernel, roi.width, borderType);
     for (int64_t y = 0; y < roi.height; ++y) {
         const auto filterStretch = [&](const Src* cells, int64_t x, int64_t n, Stretch) {
             const int64_t from = std::clamp<int64_t>(middle.from - x, 0, n);
             const int64_t to = std::clamp<int64_t>(middle.to - x, from, n);
             const auto part = [&](int64_t first, int64_t last, bool isMiddle) {
                 if (first == last) return;
-                filter(kernel, cells + first * C, ppDst[y] + (x + first) * C, (last - first) * C, isMiddle);
+                form.filter(kernel, cells + first * C, ppDst[y] + (x + first) * C, (last - first) * C,
+                            isMiddle);
             };
             part(0, from, false);
             part(from, to, true);
@@ -260,7 +249,7 @@ BUFFER_SIZE(qvliFilterRowBorderPipelineGetBufferSize_Low_16s_C3R, rowPipeline_Lo
                    int32_t divisor, uint8_t* pBuffer) {                                                    \
         return filterRows<C, Src, Dst, Tap>({pSrc, srcStep}, ppDst, roi,                                   \
                                             {pKernel, kernelSize, divisor, xAnchor}, borderType,           \
-                                            pBorderValue, pBuffer, firstTest, middle, filter);             \
+                                            pBorderValue, pBuffer, {firstTest, middle, filter});           \
     }
 #define ROWS_C1(name, Src, Dst, Tap, firstTest, middle, filter) \
     ROWS(name, Src, Dst, Tap, 1, Src, &borderValue, First::firstTest, middle, filter)
@@ -283,7 +272,7 @@ ROWS_C3(qvliFilterRowBorderPipeline_Low_16s_C3R, int16_t, int16_t, int16_t, divi
                    BorderValue borderValue, uint8_t* pBuffer) {                                         \
         return filterRows<C, float, float, float>(                                                      \
             {pSrc, srcStep}, ppDst, roi, {pKernel, kernelSize, 1, xAnchor}, borderType, pBorderValue,   \
-            pBuffer, First::border, inner, filter32f<C>);                                               \
+            pBuffer, {First::border, inner, filter32f<C>});                                             \
     }
 ROWS_32F(qvliFilterRowBorderPipeline_32f_C1R, 1, float, &borderValue)
 ROWS_32F(qvliFilterRowBorderPipeline_32f_C3R, 3, const float*, borderValue)

@@ -24,22 +24,24 @@ QvlStatus filter(Call call, const Src* const* rows, Image<Dst>& dst, const std::
     }
 }
 
-// Compares a form with exact sums over kernels and sizes. round(quotient, taps) makes a result of it.
+// Compares a form with exact sums over kernels and sizes. round(quotient, taps) makes a result of it. Taps
+// and divisor grow up to `gain` times.
 template <class Src, class Dst, class Call, class Round>
-void expectSums(Call call, int channels, Round round) {
+void expectSums(Call call, int channels, Round round, int gain = 256) {
     Random random(channels);
     for (int size = 1; size <= 9; ++size) {
         for (const int width : {1, 2, 3, 4, 5, 7, 8, 9, 15, 16, 17, 23, 40}) {
             for (const int height : {1, 2, 5}) {
                 Image<Src> src(width, 4, channels);
                 src.randomise(random, std::is_unsigned_v<Src> ? 0 : -40, 40);
+                const int factor = height == 5 ? gain : 1;
                 std::vector<Src> taps(size);
-                for (Src& tap : taps) tap = Src(random(std::is_unsigned_v<Src> ? 0 : -3, 4));
+                for (Src& tap : taps) tap = Src(random(std::is_unsigned_v<Src> ? 0 : -3, 4) * factor);
                 if (size < 6 && width % 2) taps.back() = taps.front();
                 std::vector<const Src*> rows;  // some of them twice, one after the last is not looked at
                 for (int i = 0; i < size + height - 1; ++i) rows.push_back(&src.at(0, random(0, 3)));
                 rows.push_back(nullptr);
-                const int divisor = std::is_same_v<Src, float> ? 1 : 1 << random(0, 2);
+                const int divisor = std::is_same_v<Src, float> ? 1 : factor << random(0, 2);
                 Image<Dst> dst(width, height, channels);
                 ASSERT_EQ(QVL_OK, filter(call, rows.data(), dst, taps, divisor));
                 for (int y = 0; y < height; ++y) {
@@ -79,8 +81,8 @@ TEST(ColumnPipeline, SumsOverEveryKernelAndSize) {
     expectSums<uint16_t, uint16_t>(qvliFilterColumnPipeline_16u_C3R, 3, nearestOfThree);
     expectSums<float, float>(qvliFilterColumnPipeline_32f_C1R, 1, same);
     expectSums<float, float>(qvliFilterColumnPipeline_32f_C3R, 3, same);
-    expectSums<int16_t, int16_t>(qvliFilterColumnPipeline_Low_16s_C1R, 1, down);
-    expectSums<int16_t, int16_t>(qvliFilterColumnPipeline_Low_16s_C3R, 3, down);
+    expectSums<int16_t, int16_t>(qvliFilterColumnPipeline_Low_16s_C1R, 1, down, 1);
+    expectSums<int16_t, int16_t>(qvliFilterColumnPipeline_Low_16s_C3R, 3, down, 1);
 }
 
 namespace {
@@ -109,6 +111,7 @@ TEST(ColumnPipeline, RoundsAndSaturates) {
     EXPECT_EQ(-2, shorts({1, 0, 0}, 2, {-3, 0, 0}));
     EXPECT_EQ(32767, shorts({32767, 32767, 32767}, 1, {32767, 32767, 32767}));
     EXPECT_EQ(32767, shorts({1}, -1, {-32768}));
+    EXPECT_EQ(-2, shorts({1, 2, 3, 4}, 3, {1, -1, 0, -1}));
 
     const auto words = [](std::vector<uint16_t> taps, int divisor, std::vector<uint16_t> values) {
         return column<uint16_t>(qvliFilterColumnPipeline_16u_C1R, taps, divisor, values);
@@ -116,7 +119,7 @@ TEST(ColumnPipeline, RoundsAndSaturates) {
     EXPECT_EQ(2, words({1, 1, 1}, 3, {5, 0, 0}));
     EXPECT_EQ(1, words({1, 1, 1, 0}, 3, {5, 0, 0, 0}));
     EXPECT_EQ(65535, words({40000, 40000, 0, 0, 0}, 80000, {65535, 65535, 0, 0, 0}));
-    EXPECT_EQ(65535, words({65535, 0, 2}, 65537, {65535, 0, 65535})) << "the sum has 32 bits";
+    EXPECT_EQ(65535, words({32767, 3, 32767}, 65537, {65535, 65535, 65535})) << "the sum has 32 bits";
     EXPECT_EQ(0, words({1, 1, 1}, -1, {0, 9, 0}));
 }
 

@@ -59,9 +59,9 @@ double sumAt(const Image<T>& src, int x, int y, int c, Kernel k, const std::vect
 constexpr QvlSize anySize{1, 1};
 
 // Compares a form with exact sums over kernels, anchors, widths and borders. `round` turns an exact quotient
-// into a result, told whether it belongs to the middle of the row.
+// into a result, told whether it belongs to the middle of the row. Taps and divisor grow up to `gain` times.
 template <class Tap, class Src, class Dst, int C, class Size, class Call, class Middle, class Round>
-void expectSums(Size bufferSize, Call call, Middle middleOf, Round round) {
+void expectSums(Size bufferSize, Call call, Middle middleOf, Round round, int gain = 256) {
     Random random(C);
     const std::vector<QvlBorderType> borders = filterBorders();
     const int lowest = std::is_unsigned_v<Src> ? 0 : -40, lowestTap = std::is_unsigned_v<Tap> ? 0 : -3;
@@ -73,11 +73,12 @@ void expectSums(Size bufferSize, Call call, Middle middleOf, Round round) {
         for (const int width : {1, 2, 3, 4, 5, 6, 7, 8, 9, 13, 19, 23, 24, 40}) {
             Image<Src> src(width, 2, C, 8);
             src.randomise(random, lowest, 40);
+            const int factor = width % 2 ? gain : 1;
             std::vector<Tap> taps(k.size);
-            for (Tap& tap : taps) tap = Tap(random(lowestTap, 4));
+            for (Tap& tap : taps) tap = Tap(random(lowestTap, 4) * factor);
             for (int i = 0; i < 7; ++i) {
                 const QvlBorderType border = borders[next++ % borders.size()];
-                const int divisor = std::is_same_v<Src, float> ? 1 : 1 << next % 3;
+                const int divisor = std::is_same_v<Src, float> ? 1 : factor << next % 3;
                 Buffer buffer(bytes);
                 Image<Dst> dst(width, 2, C);
                 Dst* const rows[] = {&dst.at(0, 1), &dst.at(0, 0)};  // in any order
@@ -130,8 +131,8 @@ TEST(RowPipeline, SumsOverEveryKernelWidthAndBorder) {
             return k.isUsual() ? inner(k, width) : Range{k.anchor, k.anchor + k.inner(width) / 4 * 4};
         },
         nearestInside);
-    expectSums<int16_t, int16_t, int16_t, 1>(FORM(Low_16s_C1R), inner, down);
-    expectSums<int16_t, int16_t, int16_t, 3>(FORM(Low_16s_C3R), inner, down);
+    expectSums<int16_t, int16_t, int16_t, 1>(FORM(Low_16s_C1R), inner, down, 1);
+    expectSums<int16_t, int16_t, int16_t, 3>(FORM(Low_16s_C3R), inner, down, 1);
 }
 
 namespace {
@@ -177,6 +178,8 @@ TEST(RowPipeline, RoundsTheMiddleAndTruncatesTheEnds) {
     EXPECT_EQ(runs({{8, 32}, {4, 31}}), c1({-769, -528, 842, 577, -121}, 0, 1024, 12, 32767));
     EXPECT_EQ(runs({{40, 32767}}), c1(std::vector<int16_t>(6, 20000), 2, 100000, 40, 32767));
     EXPECT_EQ(runs({{12, 32767}}), c1({32767, 32767, 32767}, 1, 1, 12, 32767));
+    EXPECT_EQ(runs({{1, 106}, {10, 107}, {1, 106}}), c1({20000, 30000, 20000}, 1, 65536, 12, 100));
+    EXPECT_EQ(runs({{1, 130}, {37, 131}, {2, 130}}), c1({20000, 20000, 20000, 20000}, 1, 65536, 40, 107));
     EXPECT_EQ(runs({{30, 16384}}), c1({-32768, 0, 0, 0}, 1, -2, 30, 1)) << "a tap with no positive twin";
 
     const auto c3 = [](std::vector<int16_t> taps, int anchor, int divisor, int width) {
