@@ -28,6 +28,10 @@ class Check {
     constexpr void notNull(const auto*... pointers) {
         require(((pointers != nullptr) && ...), QVL_ERR_NULL_PTR);
     }
+    constexpr void noneNull(const auto* pointers, int64_t count) {
+        require([=] { return std::find(pointers, pointers + count, nullptr) == pointers + count; },
+                QVL_ERR_NULL_PTR);
+    }
     constexpr void size(Size s) { require(s.width >= 1 && s.height >= 1, QVL_ERR_SIZE); }
 
     // Every step holds a row of `width` pixels.

@@ -150,7 +150,11 @@ inline void storeWithin(T* p, __m128i a, __m128i b, __m128i c, __m128i d) {
         _mm_storeu_si128(reinterpret_cast<__m128i*>(p),
                          std::is_signed_v<T> ? _mm_packs_epi16(low, high) : _mm_packus_epi16(low, high));
     } else {
-        for (const __m128i v : {a, b, c, d}) storeWithin(p, v), p += 4;
+        const auto pack = [](__m128i low, __m128i high) {
+            return std::is_signed_v<T> ? _mm_packs_epi32(low, high) : packU16(low, high);
+        };
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(p), pack(a, b));
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(p + 8), pack(c, d));
     }
 }
 

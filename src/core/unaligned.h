@@ -1,6 +1,7 @@
 // Values at any address: prepared objects lie wherever the caller puts them.
 #pragma once
 
+#include <cstddef>
 #include <cstring>
 
 namespace qvl {
@@ -16,5 +17,13 @@ template <class T>
 void storeAt(void* p, const T& value) {
     std::memcpy(p, &value, sizeof value);
 }
+
+// An array of values at any address.
+template <class T>
+struct ArrayAt {
+    const void* start;
+
+    T operator[](ptrdiff_t i) const { return loadAt<T>(static_cast<const std::byte*>(start) + i * sizeof(T)); }
+};
 
 }  // namespace qvl

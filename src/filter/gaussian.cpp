@@ -107,54 +107,51 @@ QvlStatus init(Size roi, int32_t kernelSize, float sigma, QvlBorderType borderTy
     if (check.failed()) return check.status();
 
     storeAt(pSpec, QvlFilterGaussianSpec{kernelSize, {}, borderType});
-    writeWeights(reinterpret_cast<std::byte*>(pSpec) + sizeof *pSpec, kernelSize / 2, sigma);
+    writeWeights(reinterpret_cast<std::byte*>(pSpec + 1), kernelSize / 2, sigma);
     return QVL_OK;
 }
 
-// One direction of the kernel: the centre weight times p(0), and for each distance d its weight times p(-d) +
-// p(d). Along a row the pairs are added to the centre one by one, down a column they are summed first.
-template <class Weights, class Pixel>
-auto alongRow(const Weights& weights, Pixel p) {
-    const int radius = static_cast<int>(weights.size()) - 1;
-    auto sum = weights[radius] * p(0);
-    for (int d = 1; d <= radius; ++d) sum = sum + weights[radius - d] * (p(-d) + p(d));
-    return sum;
-}
-template <class Weights, class Pixel>
-auto downColumn(const Weights& weights, Pixel p) {
-    const int radius = static_cast<int>(weights.size()) - 1;
-    auto pairs = weights[radius - 1] * (p(-1) + p(1));
-    for (int d = 2; d <= radius; ++d) pairs = pairs + weights[radius - d] * (p(-d) + p(d));
-    return weights[radius] * p(0) + pairs;
-}
+// All taps of the kernel from the weights that the spec holds.
+struct BothHalves {
+    ArrayAt<float> weights;
+    int radius;
 
-template <int C, class T>
-void filterRow(const T* cells, const std::byte* weights, int radius, float* dst, int64_t size) {
-    withFloatCells(cells, int64_t{2 * C} * radius, size, [=](auto* p, int64_t x, int64_t n) {
-        withTaps<2, 3, 4>(weights, radius + 1, [=](auto w) {
-            eachLane<F16>(n, [=](auto lane, int64_t i) {
-                const auto* centre = p + i + int64_t{C} * radius;
-                const auto pixel = [=](int64_t d) { return load<decltype(lane)>(centre + d * C); };
-                storeFloats(dst + x + i, alongRow(w, pixel));
-            });
-        });
-    });
-}
+    float operator[](int j) const { return weights[std::min(j, 2 * radius - j)]; }
+};
+
+// The pixels at one distance from the centre are added before they are multiplied. Along a row such pairs
+// join the centre one by one; down a column they are summed first.
+struct AlongRow {
+    template <class Taps, class Pixel>
+    auto operator()(const Taps& taps, Pixel pixel) const {
+        const int radius = static_cast<int>(taps.size()) / 2;
+        auto sum = taps[radius] * pixel(radius);
+        for (int d = 1; d <= radius; ++d)
+            sum = sum + taps[radius - d] * (pixel(radius - d) + pixel(radius + d));
+        return sum;
+    }
+};
+struct DownColumn {
+    template <class Taps, class Pixel>
+    auto operator()(const Taps& taps, Pixel pixel) const {
+        const int radius = static_cast<int>(taps.size()) / 2;
+        const auto pair = [&](int d) { return taps[radius - d] * (pixel(radius - d) + pixel(radius + d)); };
+        auto pairs = pair(1);
+        for (int d = 2; d <= radius; ++d) pairs = pairs + pair(d);
+        return taps[radius] * pixel(radius) + pairs;
+    }
+};
 
 template <class T>
-void filterColumns(Window<float> rows, const std::byte* weights, int radius, T* dst, int64_t size) {
-    withTaps<2, 3, 4>(weights, radius + 1, [=](auto w) {
-        eachLane<F16>(size, [=](auto lane, int64_t i) {
-            const auto pixel = [=](int d) { return load<decltype(lane)>(rows[radius + d] + i); };
-            const auto result = downColumn(w, pixel);
-            if (std::same_as<T, int16_t> &&
-                radius == 2) {  // 16s images truncate with five taps, and only then
-                storeTruncated(dst + i, result);
-            } else {
-                storeNearest(dst + i, result);
-            }
-        });
-    });
+void filterColumns(Window<float> rows, const BothHalves& taps, T* dst, int64_t n) {
+    const auto cells = [=](int j) { return rows[j]; };
+    if (std::same_as<T, int16_t> && rows.taps == 5) {  // 16s images truncate with five taps, and only then
+        eachSum(taps, rows.taps, n, cells, DownColumn(),
+                [=](int64_t i, auto v) { storeTruncated(dst + i, v); });
+    } else {
+        eachSum(taps, rows.taps, n, cells, DownColumn(),
+                [=](int64_t i, auto v) { storeNearest(dst + i, v); });
+    }
 }
 
 template <class T, int C>
@@ -173,26 +170,27 @@ QvlStatus filter(View<const T> src, View<T> dst, Size roi, QvlBorderType borderT
     check.require([&] { return isKernelSize(loadAt<int32_t>(pSpec)); }, QVL_ERR_BAD_ARG);
     if (check.failed()) return check.status();
 
-    const int taps = loadAt<int32_t>(pSpec), radius = taps / 2;
-    const auto* weights = reinterpret_cast<const std::byte*>(pSpec) + sizeof *pSpec;
+    const int size = loadAt<int32_t>(pSpec), radius = size / 2;
+    const BothHalves taps{{pSpec + 1}, radius};
     const T* value = pBorderValue ? pBorderValue : zeros;
     const int64_t rowSize = roi.width * C;
     WorkBuffer buffer(pBuffer);
-    float* const ring = buffer.take<float>(Bytes(rowSize) * taps);
-    T* const ends = buffer.take<T>(Bytes(C) * stretchScratch(roi.width, taps, radius));
+    float* const ring = buffer.take<float>(Bytes(rowSize) * size);
+    T* const ends = buffer.take<T>(Bytes(C) * stretchScratch(roi.width, size, radius));
 
     const auto makeRow = [&](int64_t y, float* slot) {
-        eachStretch<C>(src.row(y), border.across(roi.width), taps, radius, value, ends,
+        eachStretch<C>(src.row(y), border.across(roi.width), size, radius, value, ends,
                        [&](const T* cells, int64_t x, int64_t n, Stretch) {
-                           filterRow<C>(cells, weights, radius, slot + x * C, n * C);
+                           eachRowSum<C>(
+                               cells, taps, size, n * C, AlongRow(),
+                               [to = slot + x * C](int64_t i, auto sum) { storeFloats(to + i, sum); });
                        });
     };
     const auto makeConstant = [&](float* slot) {
         for (int64_t i = 0; i < rowSize; ++i) slot[i] = value[i % C];
     };
-    eachWindow(
-        border.down(roi.height), taps, ring, rowSize, makeRow, makeConstant,
-        [&](int64_t y, Window<float> rows) { filterColumns(rows, weights, radius, dst.row(y), rowSize); });
+    eachWindow(border.down(roi.height), size, ring, rowSize, makeRow, makeConstant,
+               [&](int64_t y, Window<float> rows) { filterColumns(rows, taps, dst.row(y), rowSize); });
     return QVL_OK;
 }
 

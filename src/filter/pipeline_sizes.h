@@ -1,7 +1,7 @@
 // The work buffers of the row and column pipelines. Other filters report them as part of their own.
 #pragma once
 
-#include "core/bytes.h"
+#include "core/check.h"
 
 namespace qvl {
 
@@ -30,5 +30,14 @@ inline constexpr ColumnPipelineSize columnPipeline_16s_C1{12, 4, 64},
 inline constexpr ColumnPipelineSize columnPipeline_16u{0, 1, 32}, columnPipeline_32f{0, 1, 32};
 inline constexpr ColumnPipelineSize columnPipeline_Low_16s_C1{12, 8, 64},
     columnPipeline_Low_16s_C3{36, 8, 64};
+
+// The end of both pipelines' size queries.
+constexpr QvlStatus reportPipelineSize(Bytes size, QvlSize roi, int32_t kernelSize, int32_t* pBufferSize) {
+    Check check;
+    check.notNull(pBufferSize);
+    check.size(roi);
+    check.require(kernelSize >= 1, QVL_ERR_SIZE);
+    return check.failed() ? check.status() : report(size, pBufferSize);
+}
 
 }  // namespace qvl

@@ -104,27 +104,16 @@ void filterRow(const Src* cells, const float* taps, int count, float reciprocal,
     if constexpr (sizeof(Src) == 1) {
         if (count == 5 && filterFiveHeavyTaps<C>(cells, taps, reciprocal, dst, size)) return;
     }
-    withFloatCells(cells, int64_t{C} * (count - 1), size, [=](auto* p, int64_t x, int64_t n) {
-        withTaps<3, 5>(taps, count, [=](auto tap) {
-            eachLane<F16>(n, [=](auto lane, int64_t i) {
-                using F = decltype(lane);
-                const auto product = [=](int64_t j) { return tap[j] * load<F>(p + i + j * C); };
-                storeFloats(dst + x + i, sumInOrder(tap, product) * reciprocal);
-            });
-        });
-    });
+    eachRowSum<C>(cells, taps, count, size, InOrder(),
+                  [=](int64_t i, auto sum) { storeFloats(dst + i, sum * reciprocal); });
 }
 
 // dst[i] = reciprocal * sum of taps[j] * rows[j][i], truncated
 template <class Dst>
 void filterColumns(Window<float> rows, const float* taps, float reciprocal, Dst* dst, int64_t n) {
-    withTaps<3, 5>(taps, rows.taps, [=](auto tap) {
-        eachLane<F16>(n, [=](auto lane, int64_t i) {
-            using F = decltype(lane);
-            const auto product = [=](int j) { return tap[j] * load<F>(rows[j] + i); };
-            storeTruncated(dst + i, sumInOrder(tap, product) * reciprocal);
-        });
-    });
+    eachSum(
+        taps, rows.taps, n, [=](int j) { return rows[j]; }, InOrder(),
+        [=](int64_t i, auto sum) { storeTruncated(dst + i, sum * reciprocal); });
 }
 
 template <class Src, class Dst, int C>

@@ -1,0 +1,99 @@
+/* The second half of a separable filter whose two passes the caller runs: filters down columns. */
+#ifndef QVLCV_COLUMN_PIPELINE_H
+#define QVLCV_COLUMN_PIPELINE_H
+
+#include "types.h"
+
+QVL_BEGIN_DECLS
+
+/*
+ * dst(x, y) = sum over t of pKernel[t] * ppSrc[y + t][x] / divisor
+ *
+ * ppSrc holds kernelSize + height - 1 pointers to rows, top row first; there is no anchor and no border: the
+ * caller chooses the rows. They may lie anywhere and repeat. The row pipeline (row_pipeline.h) makes such
+ * rows.
+ *
+ * Integer results are held within the range of the destination. The division multiplies by the reciprocal;
+ * the divisor may be negative.
+ *
+ * Statuses, in this order: QVL_ERR_NULL_PTR (ppSrc, pDst, pKernel), QVL_ERR_SIZE (the region),
+ * QVL_ERR_NULL_PTR (any of the rows), QVL_ERR_SIZE (the kernel), QVL_ERR_STEP, QVL_ERR_STEP_ALIGN,
+ * QVL_ERR_NULL_PTR (pBuffer, wanted by every form), QVL_ERR_BAD_ARG (a divisor of 0).
+ */
+
+/* The bytes of pBuffer, the same for every height and kernel. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */
+QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16s_C1R(QvlSize roi, int32_t kernelSize,
+                                                                int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16s_C3R(QvlSize roi, int32_t kernelSize,
+                                                                int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16s8s_C1R(QvlSize roi, int32_t kernelSize,
+                                                                  int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16s8s_C3R(QvlSize roi, int32_t kernelSize,
+                                                                  int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16s8u_C1R(QvlSize roi, int32_t kernelSize,
+                                                                  int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16s8u_C3R(QvlSize roi, int32_t kernelSize,
+                                                                  int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16u_C1R(QvlSize roi, int32_t kernelSize,
+                                                                int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16u_C3R(QvlSize roi, int32_t kernelSize,
+                                                                int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_32f_C1R(QvlSize roi, int32_t kernelSize,
+                                                                int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_32f_C3R(QvlSize roi, int32_t kernelSize,
+                                                                int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_Low_16s_C1R(QvlSize roi, int32_t kernelSize,
+                                                                    int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_Low_16s_C3R(QvlSize roi, int32_t kernelSize,
+                                                                    int32_t* pBufferSize);
+
+/* Signed 16-bit rows, rounded to nearest. */
+QVL_API QvlStatus qvliFilterColumnPipeline_16s_C1R(const int16_t* const* ppSrc, int16_t* pDst,
+                                                   int32_t dstStep, QvlSize roi, const int16_t* pKernel,
+                                                   int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus qvliFilterColumnPipeline_16s_C3R(const int16_t* const* ppSrc, int16_t* pDst,
+                                                   int32_t dstStep, QvlSize roi, const int16_t* pKernel,
+                                                   int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus qvliFilterColumnPipeline_16s8s_C1R(const int16_t* const* ppSrc, int8_t* pDst,
+                                                     int32_t dstStep, QvlSize roi, const int16_t* pKernel,
+                                                     int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus qvliFilterColumnPipeline_16s8s_C3R(const int16_t* const* ppSrc, int8_t* pDst,
+                                                     int32_t dstStep, QvlSize roi, const int16_t* pKernel,
+                                                     int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus qvliFilterColumnPipeline_16s8u_C1R(const int16_t* const* ppSrc, uint8_t* pDst,
+                                                     int32_t dstStep, QvlSize roi, const int16_t* pKernel,
+                                                     int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus qvliFilterColumnPipeline_16s8u_C3R(const int16_t* const* ppSrc, uint8_t* pDst,
+                                                     int32_t dstStep, QvlSize roi, const int16_t* pKernel,
+                                                     int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
+
+/* Unsigned 16-bit rows and taps: rounded to nearest with 3 taps, toward zero with any other number. */
+QVL_API QvlStatus qvliFilterColumnPipeline_16u_C1R(const uint16_t* const* ppSrc, uint16_t* pDst,
+                                                   int32_t dstStep, QvlSize roi, const uint16_t* pKernel,
+                                                   int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus qvliFilterColumnPipeline_16u_C3R(const uint16_t* const* ppSrc, uint16_t* pDst,
+                                                   int32_t dstStep, QvlSize roi, const uint16_t* pKernel,
+                                                   int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
+
+/* Floats, without a divisor. */
+QVL_API QvlStatus qvliFilterColumnPipeline_32f_C1R(const float* const* ppSrc, float* pDst, int32_t dstStep,
+                                                   QvlSize roi, const float* pKernel, int32_t kernelSize,
+                                                   uint8_t* pBuffer);
+QVL_API QvlStatus qvliFilterColumnPipeline_32f_C3R(const float* const* ppSrc, float* pDst, int32_t dstStep,
+                                                   QvlSize roi, const float* pKernel, int32_t kernelSize,
+                                                   uint8_t* pBuffer);
+
+/*
+ * 16-bit arithmetic, for sums that fit 16 bits; larger ones wrap around: sum * (16384 / divisor) / 16384, the
+ * inner quotient rounded toward zero, the outer one down. A divisor beyond 16384 gives 0.
+ */
+QVL_API QvlStatus qvliFilterColumnPipeline_Low_16s_C1R(const int16_t* const* ppSrc, int16_t* pDst,
+                                                       int32_t dstStep, QvlSize roi, const int16_t* pKernel,
+                                                       int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus qvliFilterColumnPipeline_Low_16s_C3R(const int16_t* const* ppSrc, int16_t* pDst,
+                                                       int32_t dstStep, QvlSize roi, const int16_t* pKernel,
+                                                       int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
+
+QVL_END_DECLS
+
+#endif

@@ -1,0 +1,125 @@
+/* The first half of a separable filter whose two passes the caller runs: filters along rows. */
+#ifndef QVLCV_ROW_PIPELINE_H
+#define QVLCV_ROW_PIPELINE_H
+
+#include "types.h"
+
+QVL_BEGIN_DECLS
+
+/*
+ * ppDst[y][x] = sum over t of pKernel[t] * src(x - xAnchor + t, y) / divisor
+ *
+ * Every row of the source is filtered and written to a row of the caller's: ppDst holds one pointer for each
+ * row of the region. Rows filtered into a few buffers of their own are what the column pipeline
+ * (column_pipeline.h) takes, so an image can be filtered strip by strip.
+ *
+ * pKernel has kernelSize taps; tap xAnchor, 0 .. kernelSize - 1, lies over the output pixel. Pixels beyond
+ * the ends of a row: replicate, mirror or constant with any sides in memory, or QVL_BORDER_IN_MEMORY; the
+ * border value, one or a pointer to one for each channel, counts for QVL_BORDER_CONSTANT only. Destination
+ * rows may not overlap the source.
+ *
+ * Results are held within the range of the destination. The division multiplies by the reciprocal.
+ *
+ * Statuses, in this order: QVL_ERR_NULL_PTR (pSrc, ppDst, pKernel, pBuffer), QVL_ERR_SIZE (the region),
+ * QVL_ERR_NULL_PTR (any of the rows, the border values of a C3 form whether used or not), QVL_ERR_SIZE (the
+ * kernel), QVL_ERR_ANCHOR, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (a divisor of 0),
+ * QVL_ERR_BORDER; 16s_C3R and 8u16s_C1R test the border before the divisor.
+ */
+
+/* The bytes of pBuffer, the same for every region. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */
+QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_16s_C1R(QvlSize roi, int32_t kernelSize,
+                                                                   int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_16s_C3R(QvlSize roi, int32_t kernelSize,
+                                                                   int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_16u_C1R(QvlSize roi, int32_t kernelSize,
+                                                                   int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_16u_C3R(QvlSize roi, int32_t kernelSize,
+                                                                   int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_32f_C1R(QvlSize roi, int32_t kernelSize,
+                                                                   int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_32f_C3R(QvlSize roi, int32_t kernelSize,
+                                                                   int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_8u16s_C1R(QvlSize roi, int32_t kernelSize,
+                                                                     int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_8u16s_C3R(QvlSize roi, int32_t kernelSize,
+                                                                     int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_Low_16s_C1R(QvlSize roi, int32_t kernelSize,
+                                                                       int32_t* pBufferSize);
+QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_Low_16s_C3R(QvlSize roi, int32_t kernelSize,
+                                                                       int32_t* pBufferSize);
+
+/*
+ * Signed 16-bit and 8-bit sources: the middle of a row is rounded to nearest, the outputs near its ends are
+ * rounded toward zero. A row of ones with the taps 1 1 1 and the divisor 2 gives 1 2 2 ... 2 1. The ends are
+ * the outputs whose kernel leaves the row; some forms count a few outputs next to the right end, or all of a
+ * row that is hardly longer than the kernel, among them.
+ */
+QVL_API QvlStatus qvliFilterRowBorderPipeline_16s_C1R(const int16_t* pSrc, int32_t srcStep,
+                                                      int16_t* const* ppDst, QvlSize roi,
+                                                      const int16_t* pKernel, int32_t kernelSize,
+                                                      int32_t xAnchor, QvlBorderType borderType,
+                                                      int16_t borderValue, int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus qvliFilterRowBorderPipeline_16s_C3R(const int16_t* pSrc, int32_t srcStep,
+                                                      int16_t* const* ppDst, QvlSize roi,
+                                                      const int16_t* pKernel, int32_t kernelSize,
+                                                      int32_t xAnchor, QvlBorderType borderType,
+                                                      const int16_t* pBorderValue, int32_t divisor,
+                                                      uint8_t* pBuffer);
+QVL_API QvlStatus qvliFilterRowBorderPipeline_8u16s_C1R(const uint8_t* pSrc, int32_t srcStep,
+                                                        int16_t* const* ppDst, QvlSize roi,
+                                                        const int16_t* pKernel, int32_t kernelSize,
+                                                        int32_t xAnchor, QvlBorderType borderType,
+                                                        uint8_t borderValue, int32_t divisor,
+                                                        uint8_t* pBuffer);
+QVL_API QvlStatus qvliFilterRowBorderPipeline_8u16s_C3R(const uint8_t* pSrc, int32_t srcStep,
+                                                        int16_t* const* ppDst, QvlSize roi,
+                                                        const int16_t* pKernel, int32_t kernelSize,
+                                                        int32_t xAnchor, QvlBorderType borderType,
+                                                        const uint8_t* pBorderValue, int32_t divisor,
+                                                        uint8_t* pBuffer);
+
+/* Unsigned 16-bit pixels and taps, rounded toward zero. The divisor must be positive. */
+QVL_API QvlStatus qvliFilterRowBorderPipeline_16u_C1R(const uint16_t* pSrc, int32_t srcStep,
+                                                      uint16_t* const* ppDst, QvlSize roi,
+                                                      const uint16_t* pKernel, int32_t kernelSize,
+                                                      int32_t xAnchor, QvlBorderType borderType,
+                                                      uint16_t borderValue, int32_t divisor,
+                                                      uint8_t* pBuffer);
+QVL_API QvlStatus qvliFilterRowBorderPipeline_16u_C3R(const uint16_t* pSrc, int32_t srcStep,
+                                                      uint16_t* const* ppDst, QvlSize roi,
+                                                      const uint16_t* pKernel, int32_t kernelSize,
+                                                      int32_t xAnchor, QvlBorderType borderType,
+                                                      const uint16_t* pBorderValue, int32_t divisor,
+                                                      uint8_t* pBuffer);
+
+/* Floats, without a divisor. */
+QVL_API QvlStatus qvliFilterRowBorderPipeline_32f_C1R(const float* pSrc, int32_t srcStep, float* const* ppDst,
+                                                      QvlSize roi, const float* pKernel, int32_t kernelSize,
+                                                      int32_t xAnchor, QvlBorderType borderType,
+                                                      float borderValue, uint8_t* pBuffer);
+QVL_API QvlStatus qvliFilterRowBorderPipeline_32f_C3R(const float* pSrc, int32_t srcStep, float* const* ppDst,
+                                                      QvlSize roi, const float* pKernel, int32_t kernelSize,
+                                                      int32_t xAnchor, QvlBorderType borderType,
+                                                      const float* pBorderValue, uint8_t* pBuffer);
+
+/*
+ * 16-bit arithmetic, for sums that fit 16 bits: sum * (16384 / divisor) / 16384, the inner quotient rounded
+ * toward zero, the outer one down. A divisor beyond 16384 gives 0. Larger sums wrap around, to 16 bits in the
+ * middle of a row and to 32 bits near its ends.
+ */
+QVL_API QvlStatus qvliFilterRowBorderPipeline_Low_16s_C1R(const int16_t* pSrc, int32_t srcStep,
+                                                          int16_t* const* ppDst, QvlSize roi,
+                                                          const int16_t* pKernel, int32_t kernelSize,
+                                                          int32_t xAnchor, QvlBorderType borderType,
+                                                          int16_t borderValue, int32_t divisor,
+                                                          uint8_t* pBuffer);
+QVL_API QvlStatus qvliFilterRowBorderPipeline_Low_16s_C3R(const int16_t* pSrc, int32_t srcStep,
+                                                          int16_t* const* ppDst, QvlSize roi,
+                                                          const int16_t* pKernel, int32_t kernelSize,
+                                                          int32_t xAnchor, QvlBorderType borderType,
+                                                          const int16_t* pBorderValue, int32_t divisor,
+                                                          uint8_t* pBuffer);
+
+QVL_END_DECLS
+
+#endif

@@ -1,0 +1,137 @@
+#include "qvlcv/column_pipeline.h"
+
+#include "core/check.h"
+#include "filter/pipeline.h"
+#include "filter/pipeline_sizes.h"
+#include "image/view.h"
+
+namespace qvl {
+namespace {
+
+// Five products in the order that belongs to them, any other number one after the other.
+struct Grouped {
+    template <class Taps, class Pixel>
+    auto operator()(const Taps& taps, Pixel pixel) const {
+        const auto product = [&](int j) { return taps[j] * pixel(j); };
+        if (taps.size() != 5) return sumInOrder(taps, product);
+        return ((product(0) + product(1)) + product(4)) + (product(2) + product(3));
+    }
+};
+
+// What makes output row y of n elements from the rows under the kernel, for each kind of arithmetic.
+
+// The taps are divided before they are used.
+template <class Dst>
+void divideTaps(const Kernel<int16_t>& kernel, const int16_t* const* rows, int64_t y, Dst* dst, int64_t n) {
+    const float factor = kernel.reciprocal();
+    if (isExactInFloats(kernel)) {
+        return eachExactSum(
+            kernel.taps, kernel.size, n, [=](int j) { return rows[j]; },
+            [=](int64_t i, auto sum) { storeNearest(dst + i, sum * factor); });
+    }
+    const ScaledTaps<int16_t> taps{kernel.taps, factor};
+    const auto filter = [=](int64_t from, int64_t to, auto order) {
+        eachSum(
+            taps, kernel.size, to - from, [=](int j) { return rows[j] + from; }, order,
+            [=](int64_t i, auto sum) { storeNearest(dst + from + i, sum); });
+    };
+    // The last bit of a sum hangs on this split.
+    const bool inPairs = kernel.size == 3 && y > 0 && isSymmetric(kernel.taps, 3);
+    const int64_t paired = inPairs ? n / 8 * 8 : 0;
+    filter(0, paired, Symmetric());
+    filter(paired, n, Grouped());
+}
+
+void divideExactSum(const Kernel<uint16_t>& kernel, const uint16_t* const* rows, int64_t, uint16_t* dst,
+                    int64_t n) {
+    eachExactSum(
+        kernel.taps, kernel.size, n, [=](int j) { return rows[j]; },
+        [=, factor = kernel.reciprocal()](int64_t i, auto sum) {
+            store(dst + i, sum * factor, kernel.size == 3);
+        });
+}
+
+void sumFloats(const Kernel<float>& kernel, const float* const* rows, int64_t, float* dst, int64_t n) {
+    const auto filter = [=](auto order) {
+        eachSum(
+            kernel.taps, kernel.size, n, [=](int j) { return rows[j]; }, order,
+            [=](int64_t i, auto sum) { storeFloats(dst + i, sum); });
+    };
+    if ((kernel.size == 3 || kernel.size == 5) && isSymmetric(kernel.taps, kernel.size)) {
+        filter(Symmetric());
+    } else {
+        filter(Grouped());
+    }
+}
+
+void divideLow(const Kernel<int16_t>& kernel, const int16_t* const* rows, int64_t, int16_t* dst, int64_t n) {
+    filterLow(
+        kernel, n, [=](int j) { return rows[j]; }, dst);
+}
+
+template <int C, class Src, class Dst, class Tap>
+QvlStatus filterColumns(const Src* const* ppSrc, View<Dst> dst, Size roi, const Kernel<Tap>& kernel,
+                        const uint8_t* pBuffer,
+                        void (*makeRow)(const Kernel<Tap>&, const Src* const*, int64_t, Dst*, int64_t)) {
+    Check check;
+    check.notNull(ppSrc, dst.data, kernel.taps);
+    check.size(roi);
+    check.noneNull(ppSrc, std::max<int64_t>(roi.height + kernel.size - 1, 0));
+    check.require(kernel.size >= 1, QVL_ERR_SIZE);
+    check.steps(roi.width, C * sizeof(Dst), dst.step);
+    check.aligned(sizeof(Dst), dst.step);
+    check.notNull(pBuffer);
+    check.require(kernel.divisor != 0, QVL_ERR_BAD_ARG);
+    if (check.failed()) return check.status();
+
+    for (int64_t y = 0; y < roi.height; ++y) makeRow(kernel, ppSrc + y, y, dst.row(y), roi.width * C);
+    return QVL_OK;
+}
+
+}  // namespace
+}  // namespace qvl
+
+using namespace qvl;
+
+#define BUFFER_SIZE(name, size)                                                   \
+    QvlStatus name(QvlSize roi, int32_t kernelSize, int32_t* pBufferSize) {       \
+        return reportPipelineSize(size(roi.width), roi, kernelSize, pBufferSize); \
+    }
+BUFFER_SIZE(qvliFilterColumnPipelineGetBufferSize_16s_C1R, columnPipeline_16s_C1)
+BUFFER_SIZE(qvliFilterColumnPipelineGetBufferSize_16s_C3R, columnPipeline_16s_C3)
+BUFFER_SIZE(qvliFilterColumnPipelineGetBufferSize_16s8s_C1R, columnPipeline_16s_C1)
+BUFFER_SIZE(qvliFilterColumnPipelineGetBufferSize_16s8s_C3R, columnPipeline_16s_C3)
+BUFFER_SIZE(qvliFilterColumnPipelineGetBufferSize_16s8u_C1R, columnPipeline_16s_C1)
+BUFFER_SIZE(qvliFilterColumnPipelineGetBufferSize_16s8u_C3R, columnPipeline_16s_C3)
+BUFFER_SIZE(qvliFilterColumnPipelineGetBufferSize_16u_C1R, columnPipeline_16u)
+BUFFER_SIZE(qvliFilterColumnPipelineGetBufferSize_16u_C3R, columnPipeline_16u)
+BUFFER_SIZE(qvliFilterColumnPipelineGetBufferSize_32f_C1R, columnPipeline_32f)
+BUFFER_SIZE(qvliFilterColumnPipelineGetBufferSize_32f_C3R, columnPipeline_32f)
+BUFFER_SIZE(qvliFilterColumnPipelineGetBufferSize_Low_16s_C1R, columnPipeline_Low_16s_C1)
+BUFFER_SIZE(qvliFilterColumnPipelineGetBufferSize_Low_16s_C3R, columnPipeline_Low_16s_C3)
+
+#define COLUMNS(name, Src, Dst, C, makeRow)                                                                 \
+    QvlStatus name(const Src* const* ppSrc, Dst* pDst, int32_t dstStep, QvlSize roi, const Src* pKernel,    \
+                   int32_t kernelSize, int32_t divisor, uint8_t* pBuffer) {                                 \
+        return filterColumns<C>(ppSrc, View{pDst, dstStep}, roi, Kernel<Src>{pKernel, kernelSize, divisor}, \
+                                pBuffer, makeRow);                                                          \
+    }
+COLUMNS(qvliFilterColumnPipeline_16s_C1R, int16_t, int16_t, 1, divideTaps)
+COLUMNS(qvliFilterColumnPipeline_16s_C3R, int16_t, int16_t, 3, divideTaps)
+COLUMNS(qvliFilterColumnPipeline_16s8s_C1R, int16_t, int8_t, 1, divideTaps)
+COLUMNS(qvliFilterColumnPipeline_16s8s_C3R, int16_t, int8_t, 3, divideTaps)
+COLUMNS(qvliFilterColumnPipeline_16s8u_C1R, int16_t, uint8_t, 1, divideTaps)
+COLUMNS(qvliFilterColumnPipeline_16s8u_C3R, int16_t, uint8_t, 3, divideTaps)
+COLUMNS(qvliFilterColumnPipeline_16u_C1R, uint16_t, uint16_t, 1, divideExactSum)
+COLUMNS(qvliFilterColumnPipeline_16u_C3R, uint16_t, uint16_t, 3, divideExactSum)
+COLUMNS(qvliFilterColumnPipeline_Low_16s_C1R, int16_t, int16_t, 1, divideLow)
+COLUMNS(qvliFilterColumnPipeline_Low_16s_C3R, int16_t, int16_t, 3, divideLow)
+
+#define COLUMNS_32F(name, C)                                                                            \
+    QvlStatus name(const float* const* ppSrc, float* pDst, int32_t dstStep, QvlSize roi,                \
+                   const float* pKernel, int32_t kernelSize, uint8_t* pBuffer) {                        \
+        return filterColumns<C>(ppSrc, View{pDst, dstStep}, roi, Kernel<float>{pKernel, kernelSize, 1}, \
+                                pBuffer, sumFloats);                                                    \
+    }
+COLUMNS_32F(qvliFilterColumnPipeline_32f_C1R, 1)
+COLUMNS_32F(qvliFilterColumnPipeline_32f_C3R, 3)
