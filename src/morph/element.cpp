@@ -1,6 +1,6 @@
 #include "morph/element.h"
 
-#include "morph/arguments.h"
+#include "core/check.h"
 #include "qvlcv/morph.h"
 
 namespace qvl {

@@ -4,10 +4,15 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstring>
+#include <limits>
 
 #include "core/bytes.h"
 
 namespace qvl {
+
+constexpr int64_t most32 = std::numeric_limits<int32_t>::max();
+constexpr bool within32(Size s) { return s.width <= most32 && s.height <= most32; }
+constexpr bool below32(Size s) { return s.width < most32 && s.height < most32; }
 
 // A mask of any size and its anchor, the position that lies on the result pixel. Position (i, j) then covers
 // the source pixel i - left columns and j - above rows away: the mask is not reflected.
