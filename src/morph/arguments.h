@@ -82,7 +82,10 @@ struct BitImage {
     Byte* data;
     int64_t step;
     int32_t offset;
-    operator BitView<Byte>() const { return {data, step, offset}; }
+    template <class Other>
+    operator BitView<Other>() const {
+        return {data, step, offset};
+    }
 };
 
 struct BitArguments {
