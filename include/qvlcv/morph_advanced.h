@@ -14,16 +14,20 @@ QVL_BEGIN_DECLS
  * is never larger than its source and a closing never smaller, but for what a border adds.
  */
 
+/* Prepared by qvliMorphAdvInit, whichever form, for 32-bit sizes, and by qvliMorphInit_L for 64-bit sizes. */
+typedef struct QvlMorphAdvSpec QvlMorphAdvSpec;
+typedef struct QvlMorphPairSpec QvlMorphPairSpec;
+
 /*
- * Sets how a prepared spec is used from now on:
- *   0  as above; this is how every spec starts
- *   1  both passes use the mask as it is
- *   4, 5  as 0 and 1, and the 64-bit forms of top-hat and black-hat keep results below 0
- * Not while an operation uses the spec. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_MODE.
+ * Sets how a prepared spec works from now on, but not while an operation uses it:
+ *
+ *   0   as said above; so does every new spec
+ *   1   both passes use the mask as it is
+ *   4   as 0, and the 64-bit forms of top-hat and black-hat keep results below 0
+ *   5   as 1, likewise
+ *
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_MODE.
  */
-typedef struct QvlMorphAdvSpec
-    QvlMorphAdvSpec; /* for 32-bit sizes, prepared by qvliMorphAdvInit, whichever form */
-typedef struct QvlMorphPairSpec QvlMorphPairSpec; /* for 64-bit sizes, prepared by qvliMorphInit_L */
 QVL_API QvlStatus qvliMorphSetMode(int32_t mode, QvlMorphAdvSpec* pSpec);
 QVL_API QvlStatus qvliMorphSetMode_L(int32_t mode, QvlMorphPairSpec* pSpec);
 
@@ -166,7 +170,8 @@ QVL_API QvlStatus qvliMorphCloseBorder_32f_C4R(const float* pSrc, int32_t srcSte
 /*
  * dst = src - opening, which leaves what the opening removes.
  *
- * Results below 0 become 0, but for 16s. Otherwise as for opening; a destination that is the source becomes 0.
+ * Results below 0 become 0, but for 16s. Otherwise as for opening; a destination that is the source becomes
+ * 0.
  */
 QVL_API QvlStatus qvliMorphTophatBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
                                                uint8_t* pDst, int32_t dstStep, int32_t dstBitOffset,
@@ -319,7 +324,8 @@ QVL_API QvlStatus qvliMorphInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSiz
  * larger image. Flags of 0x100 to 0x800 stand for pixels that count in the first pass only, half as many. The
  * border value is read for QVL_BORDER_CONSTANT only. The destination may be the source. Statuses:
  * QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64 (a size of 2^31 - 1 or more), QVL_ERR_STEP,
- * QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER. A step of 2^31 - 1 or more gives QVL_ERR_STEP or QVL_ERR_SIZE_64.
+ * QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER. A step of 2^31 - 1 or more gives QVL_ERR_STEP or QVL_ERR_SIZE_64, but
+ * for bit images.
  */
 QVL_API QvlStatus qvliMorphOpen_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
                                          uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset,

@@ -35,6 +35,12 @@ void compose(Operation, const auto& a, Border first, Border second, bool negativ
 
 // ---- 32-bit sizes ----
 
+template <class Operation, int channels, class T>
+Check checkBorder(Operation, const Pixels<channels, T>& a) {
+    Check check = a.check();
+    check.require(isMorphBorder(a.code), QVL_ERR_BORDER);
+    return check;
+}
 template <int channels, class T>
 Check checkBorder(Gradient, const Pixels<channels, T>& a) {
     Check check = a.check();
@@ -42,17 +48,6 @@ Check checkBorder(Gradient, const Pixels<channels, T>& a) {
     a.template checkPlace<Dilation>(check);
     return check;
 }
-template <int channels, class T>
-Check checkBorder(Opening, const Pixels<channels, T>& a) {
-    Check check = a.check();
-    check.require(isMorphBorder(a.code), QVL_ERR_BORDER);
-    return check;
-}
-template <int channels, class T>
-Check checkBorder(Closing, const Pixels<channels, T>& a) {
-    return checkBorder(Opening(), a);
-}
-
 Check checkBorder(Opening, const Bits& a) {
     Check check;
     a.checkPointers(check);
@@ -76,14 +71,7 @@ Check checkBorder(Gradient, const Bits& a) {
     return check;
 }
 
-// Floats are never negative here, 16s may be.
-QvlStatus runBorder(Gradient operation, const auto& a) {
-    const Check check = checkBorder(operation, a);
-    if (!check.failed()) gradient(a, Element(a.spec), Border{a.code}, !a.floats);
-    return check.status();
-}
-
-// Pixels beyond the region are there for the first pass only.
+// The second pass finds nothing in memory beyond the region. Floats never become negative, 16s may.
 template <class Operation>
 QvlStatus runBorder(Operation operation, const auto& a) {
     const Check check = checkBorder(operation, a);
@@ -91,6 +79,11 @@ QvlStatus runBorder(Operation operation, const auto& a) {
     const Border first{a.template borderCode<typename Operation::First>()};
     compose(operation, a, first, Border{passKind(a.code)}, !a.floats);
     return QVL_OK;
+}
+QvlStatus runBorder(Gradient operation, const auto& a) {
+    const Check check = checkBorder(operation, a);
+    if (!check.failed()) gradient(a, Element(a.spec), Border{a.code}, !a.floats);
+    return check.status();
 }
 
 // ---- 64-bit sizes ----
@@ -141,7 +134,6 @@ Check checkL(Gradient, const Pixels<channels, T>& a) {
     a.checkValue(check);
     return check;
 }
-
 Check checkL(Gradient, const Bits& a) {
     Check check;
     check.require(below32(a.roi), QVL_ERR_SIZE_64);
@@ -154,12 +146,6 @@ Check checkL(Gradient, const Bits& a) {
     return check;
 }
 
-QvlStatus runL(Gradient operation, const auto& a) {
-    const Check check = checkL(operation, a);
-    if (!check.failed()) gradient(a, Element(a.spec).second(), Border{a.code & 0xFF}, true);
-    return check.status();
-}
-
 // The flags 0x10 to 0x80 name sides with pixels in memory for both passes, 0x100 to 0x800 for the first.
 template <class Operation>
 QvlStatus runL(Operation operation, const auto& a) {
@@ -169,6 +155,11 @@ QvlStatus runL(Operation operation, const auto& a) {
     compose(operation, a, Border{kind | (foldSides(a.code) & 0xF0)}, Border{kind | (a.code & 0xF0)},
             Element(a.spec).keepsNegative());
     return QVL_OK;
+}
+QvlStatus runL(Gradient operation, const auto& a) {
+    const Check check = checkL(operation, a);
+    if (!check.failed()) gradient(a, Element(a.spec).second(), Border{a.code & 0xFF}, true);
+    return check.status();
 }
 
 }  // namespace

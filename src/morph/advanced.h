@@ -13,8 +13,10 @@ T difference(T a, T b) {
         const T d = a - b;
         return negative || d > 0 ? d : 0;
     } else if constexpr (std::is_signed_v<T>) {
-        return std::clamp<int>(a - b, negative ? std::numeric_limits<T>::min() : 0,
-                               std::numeric_limits<T>::max());
+        // In 16 bits, which make fuller vectors than int: the sign tells where the difference has wrapped.
+        const T d = a - b, limit = a >> 15 ^ 0x7FFF;
+        const T saturated = T((a ^ b) & (a ^ d)) < 0 ? limit : d;
+        return negative || saturated > 0 ? saturated : 0;
     } else {
         return std::max(a, b) - b;
     }
@@ -39,17 +41,22 @@ struct Pixels : MorphArguments<channels, T> {
 
     // Destination = a - b; it may be one of them.
     void subtract(View<const T> a, View<const T> b, bool negative, WorkBuffer) const {
+        const int64_t n = this->roi.width * channels;  // a local: bytes written might change the member
         const auto rows = [&]<bool keep>(std::bool_constant<keep>) {
             for (int64_t y = 0; y < this->roi.height; ++y) {
                 const T *from = a.row(y), *less = b.row(y);
                 T* out = this->dst.row(y);
 #pragma GCC ivdep
-                for (int64_t i = 0; i < this->roi.width * channels; ++i) {
+                for (int64_t i = 0; i < n; ++i) {
                     out[i] = difference<keep>(from[i], less[i]);
                 }
             }
         };
-        negative ? rows(std::true_type()) : rows(std::false_type());
+        if (negative) {
+            rows(std::true_type());
+        } else {
+            rows(std::false_type());
+        }
     }
 };
 
@@ -84,13 +91,13 @@ struct Bits : BitArguments {
         const BitView<uint8_t> to = dst;
         const int64_t words = (to.bit + roi.width + 63) / 64;
         uint64_t* const result = work.take<uint64_t>(words);
-        // The row of an image in a copy that whole words may be read from, its bits where the result has
-        // them.
+        // A row of an image, copied to where whole words may be read, with its bits in the places of the
+        // result.
         const auto row = [&](const BitView<const uint8_t>& image, int64_t y, uint64_t* copy) {
             std::memcpy(copy + 1, image.row(y), (image.bit + roi.width + 7) / 8);
             return ShiftedRow(copy, 64 + image.bit - to.bit);
         };
-        uint64_t *const copyA = work.take<uint64_t>(words + 3), *const copyB = work.take<uint64_t>(words + 3);
+        uint64_t *const copyA = work.take<uint64_t>(words + 2), *const copyB = work.take<uint64_t>(words + 2);
         for (int64_t y = 0; y < roi.height; ++y) {
             combine<BitDifference>(result, words, row(a, y, copyA), row(b, y, copyB));
             copyBits(to.row(y), to.bit, to.bit + roi.width, reinterpret_cast<uint8_t*>(result));
@@ -99,15 +106,18 @@ struct Bits : BitArguments {
 };
 
 // First from the source to an image in the work buffer, Second from there to the destination. On the sides
-// where the second border finds pixels in memory, the image between them goes on as far as they are needed.
+// where the second border finds pixels in memory, the image between them goes on by half a mask. A turned
+// mask may reach less far, but a reflection on a narrow image does not.
 template <class First, class Second>
 void twoPasses(const auto& a, Border first, Border second) {
     const Element element(a.spec);
-    const auto margin = [&](QvlBorderType side, int64_t reach) { return second.code & side ? reach : 0; };
-    const int64_t left = margin(QVL_BORDER_LEFT_IN_MEMORY, element.width / 2),
-                  right = margin(QVL_BORDER_RIGHT_IN_MEMORY, element.width / 2),
-                  top = margin(QVL_BORDER_TOP_IN_MEMORY, element.height / 2),
-                  bottom = margin(QVL_BORDER_BOTTOM_IN_MEMORY, element.height / 2);
+    const auto margin = [&](QvlBorderType side, int64_t maskSize) {
+        return second.code & side ? maskSize / 2 : 0;
+    };
+    const int64_t left = margin(QVL_BORDER_LEFT_IN_MEMORY, element.width),
+                  right = margin(QVL_BORDER_RIGHT_IN_MEMORY, element.width),
+                  top = margin(QVL_BORDER_TOP_IN_MEMORY, element.height),
+                  bottom = margin(QVL_BORDER_BOTTOM_IN_MEMORY, element.height);
     const Size all{left + a.roi.width + right, top + a.roi.height + bottom};
     WorkBuffer work(a.buffer);
     const auto between = a.take(work, all);

@@ -15,20 +15,18 @@ template <class GetSize, class Border, class Wide>
 struct Family {
     QvlDataType type;
     GetSize getSize;
-    Border border[5];
-    Wide wide[5];
+    std::array<Border, 5> border;
+    std::array<Wide, 5> wide;
 };
-#define FAMILY(type, form)                                                                          \
-    Family<decltype(&qvliMorphAdvGetSize_##form), decltype(&qvliMorphOpenBorder_##form),            \
-           decltype(&qvliMorphOpen_##form##_L)> {                                                   \
-        type, qvliMorphAdvGetSize_##form,                                                           \
-            {qvliMorphOpenBorder_##form, qvliMorphCloseBorder_##form, qvliMorphTophatBorder_##form, \
-             qvliMorphBlackhatBorder_##form, qvliMorphGradientBorder_##form},                       \
-        {                                                                                           \
-            qvliMorphOpen_##form##_L, qvliMorphClose_##form##_L, qvliMorphTophat_##form##_L,        \
-                qvliMorphBlackhat_##form##_L, qvliMorphGradient_##form##_L                          \
-        }                                                                                           \
-    }
+template <class GetSize, class Border, class Wide>
+Family(QvlDataType, GetSize, std::array<Border, 5>, std::array<Wide, 5>) -> Family<GetSize, Border, Wide>;
+#define FAMILY(type, form)                                                                                   \
+    Family(                                                                                                  \
+        type, &qvliMorphAdvGetSize_##form,                                                                   \
+        std::array{&qvliMorphOpenBorder_##form, &qvliMorphCloseBorder_##form, &qvliMorphTophatBorder_##form, \
+                   &qvliMorphBlackhatBorder_##form, &qvliMorphGradientBorder_##form},                        \
+        std::array{&qvliMorphOpen_##form##_L, &qvliMorphClose_##form##_L, &qvliMorphTophat_##form##_L,       \
+                   &qvliMorphBlackhat_##form##_L, &qvliMorphGradient_##form##_L})
 
 static const std::vector<Mask>& masks() {
     const auto all = [](int, int) { return true; };
