@@ -190,7 +190,7 @@ INIT(qvliErodeInit_L)
 #define ADV_FLAT_SIZES(name, bytes, channels)                     \
     ADV_SIZES(name, (bytes) * (channels), flatSpecSize(maskSize), \
               flatBufferSize(roiSize, maskSize, bytes, channels))
-ADV_SIZES(qvliMorphAdvGetSize_1u_C1R, 1, bitSpecSize(maskSize), bitBufferSize(roiSize.width, maskSize))
+ADV_SIZES(qvliMorphAdvGetSize_1u_C1R, 1, bitSpecSize(maskSize), bitBufferSize(roiSize.width, maskSize, 2))
 ADV_FLAT_SIZES(qvliMorphAdvGetSize_8u_C1R, 1, 1)
 ADV_FLAT_SIZES(qvliMorphAdvGetSize_8u_C3R, 1, 3)
 ADV_FLAT_SIZES(qvliMorphAdvGetSize_8u_C4R, 1, 4)

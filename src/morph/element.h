@@ -112,8 +112,8 @@ constexpr Bytes flatBufferSize(Size roi, Size mask, int64_t elementBytes, int64_
 constexpr Bytes bitSpecSize(Size mask) { return (Bytes(mask.width) * mask.height).roundedUp(16) + 144; }
 
 // For one dilation or erosion of a bit image. The second sum grows with the square of the mask's height and
-// gives way where it would leave 32 bits.
-constexpr Bytes bitBufferSize(int64_t roiWidth, Size mask) {
+// gives way where the buffers of so many passes would leave 32 bits.
+constexpr Bytes bitBufferSize(int64_t roiWidth, Size mask, int passes = 1) {
     const Bytes w = mask.width, h = mask.height;
     const Bytes needed = ((w + roiWidth) * 4).roundedUp(16) * h * 2 + 16;
     const Bytes byRows =
@@ -121,7 +121,7 @@ constexpr Bytes bitBufferSize(int64_t roiWidth, Size mask) {
     const Bytes bySquare = h * 40 + 8 + (h * h + 1) * (roiWidth + 32) + 32;
     const Bytes all =
         h * 16 + 64 + (h * 24).roundedUp(16) + std::max(byRows, bySquare) + (w * h).roundedUp(16);
-    return all.fits<int32_t>() ? std::max(needed, all) : needed;
+    return (all * passes).fits<int32_t>() ? std::max(needed, all) : needed;
 }
 
 // For the operations of two passes, from what one pass needs and the size of the image between the passes.

@@ -24,6 +24,11 @@ TEST(MorphSizes, AreReportedAsEver) {
         {qvliMorphAdvGetSize_1u_C1R, {10, 10}, {3, 3}, 9 + 2 * 160 + 64, 12 * 32 + 2 * 788},
         // Only what is needed where the whole formula leaves 32 bits.
         {qvliMorphologyBorderGetSize_1u_C1R, {1920, 10}, {3, 1100}, 3312 + 144, 2 * 1100 * 7696 + 16},
+        {qvliMorphAdvGetSize_1u_C1R,
+         {1920, 10},
+         {3, 800},
+         3 * 801 + 2 * (2400 + 144) + 64,
+         810 * 1952 + 2 * (2 * 800 * 7696 + 16)},
     };
     for (const auto& c : cases) {
         int32_t spec = 0, buffer = 0;
