@@ -37,6 +37,7 @@
 #include "qvlcv/mean.h"
 #include "qvlcv/min_max.h"
 #include "qvlcv/morph.h"
+#include "qvlcv/morph_advanced.h"
 #include "qvlcv/morph_gray.h"
 #include "qvlcv/motion_history.h"
 #include "qvlcv/norm.h"

@@ -275,28 +275,6 @@ QVL_API QvlStatus qvliErode_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32
                                      QvlBorderType borderType, const uint8_t* pBorderValue,
                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
 
-/* ---- Operations of two passes, 64-bit sizes ---- */
-
-/* Prepared by qvliMorphInit_L for opening, closing, top-hat, black-hat and gradient. */
-typedef struct QvlMorphPairSpec QvlMorphPairSpec;
-
-/*
- * The bytes that the spec and the work buffer need.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64 (a region beyond 2^31 - 1, also with the margins
- * that the mask adds), QVL_ERR_DATA_TYPE, QVL_ERR_CHANNELS.
- */
-QVL_API QvlStatus qvliMorphGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, QvlDataType dataType,
-                                         int32_t numChannels, int64_t* pSpecSize);
-QVL_API QvlStatus qvliMorphGetBufferSize_L(QvlSizeL roiSize, QvlSizeL maskSize, QvlDataType dataType,
-                                           int32_t numChannels, int64_t* pBufferSize);
-
-/*
- * Prepares the spec; its second pass uses the mask turned by 180 degrees.
- * Statuses: QVL_ERR_SIZE_64, QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_DATA_TYPE, QVL_ERR_CHANNELS.
- */
-QVL_API QvlStatus qvliMorphInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSizeL maskSize,
-                                  QvlDataType dataType, int32_t numChannels, QvlMorphPairSpec* pSpec);
-
 QVL_END_DECLS
 
 #endif

@@ -13,7 +13,8 @@ struct BitView {
     int64_t bit;  // 0 to 7
 
     BitView(Byte* bytes, ptrdiff_t rowStep, int64_t offset)
-        : data(bytes + offset / 8), step(rowStep), bit(offset % 8) {}
+        : data(bytes + (offset >> 3)), step(rowStep), bit(offset & 7) {}
+    operator BitView<const Byte>() const { return {data, step, bit}; }
     Byte* row(int64_t y) const { return data + y * step; }
 };
 

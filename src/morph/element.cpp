@@ -1,7 +1,8 @@
 #include "morph/element.h"
 
-#include "morph/arguments.h"
+#include "core/check.h"
 #include "qvlcv/morph.h"
+#include "qvlcv/morph_advanced.h"
 
 namespace qvl {
 namespace {
@@ -81,11 +82,6 @@ QvlStatus init(Size roi, const uint8_t* pMask, Size mask, QvlMorphSpec* pSpec) {
     return check.status();
 }
 
-// The region with the margins that so many passes over it need.
-constexpr Size grown(Size roi, Size mask, int passes) {
-    return {roi.width + passes * (mask.width & ~1), roi.height + passes * (mask.height & ~1)};
-}
-
 Check checkPair(Size roi, Size mask, QvlDataType type, int32_t channels, const auto*... pointers) {
     Check check;
     check.notNull(pointers...);
@@ -100,20 +96,18 @@ Check checkPair(Size roi, Size mask, QvlDataType type, int32_t channels, const a
 QvlStatus pairSpecSize(Size roi, Size mask, QvlDataType type, int32_t channels, int64_t* pSpecSize) {
     const Check check = checkPair(roi, mask, type, channels, pSpecSize);
     if (check.failed()) return check.status();
-    const Size m = odd(mask);
-    return report(Bytes(m.width) * m.height + specSizeL(grown(roi, mask, 2), m) * 2 + 64, pSpecSize);
+    return report(advancedSpecSize(mask, specSizeL(grown(roi, mask, 2), odd(mask))), pSpecSize);
 }
 
 QvlStatus pairBufferSize(Size roi, Size mask, QvlDataType type, int32_t channels, int64_t* pBufferSize) {
     const Check check = checkPair(roi, mask, type, channels, pBufferSize);
     if (check.failed()) return check.status();
     const int64_t bytes = elementBytes(type);
-    const Size all = grown(roi, mask, 2);
     Bytes pass = 0;
     for (int passes = 0; passes <= 2; ++passes) {
         pass = std::max(pass, bufferSizeL(grown(roi, mask, passes), mask, bytes, channels));
     }
-    return report((Bytes(all.width) * bytes * channels).roundedUp(32) * all.height + pass * 2, pBufferSize);
+    return report(advancedBufferSize(grown(roi, mask, 2), bytes * channels, pass), pBufferSize);
 }
 
 QvlStatus pairInit(Size roi, const uint8_t* pMask, Size mask, QvlDataType type, int32_t channels,
@@ -121,6 +115,14 @@ QvlStatus pairInit(Size roi, const uint8_t* pMask, Size mask, QvlDataType type, 
     if (!within32(roi)) return QVL_ERR_SIZE_64;
     const Check check = checkPair(roi, mask, type, channels, pMask, pSpec);
     if (!check.failed()) Element::store(pSpec, pMask, mask);
+    return check.status();
+}
+
+QvlStatus setMode(int32_t mode, void* pSpec) {
+    Check check;
+    check.notNull(pSpec);
+    check.require(mode == 0 || mode == 1 || mode == 4 || mode == 5, QVL_ERR_MODE);
+    if (!check.failed()) Element::setMode(pSpec, mode);
     return check.status();
 }
 
@@ -146,20 +148,19 @@ FLAT_SIZES(qvliMorphologyBorderGetSize_32f_C1R, 4, 1)
 FLAT_SIZES(qvliMorphologyBorderGetSize_32f_C3R, 4, 3)
 FLAT_SIZES(qvliMorphologyBorderGetSize_32f_C4R, 4, 4)
 
-#define BORDER_INIT(name)                                                                              \
-    QvlStatus name(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize, QvlMorphBorderSpec* pSpec, \
-                   uint8_t* pBuffer) {                                                                 \
-        return borderInit(roiSize, pMask, maskSize, pSpec, pBuffer);                                   \
+#define BORDER_INIT(name, Spec)                                                                              \
+    QvlStatus name(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize, Spec* pSpec, uint8_t* pBuffer) { \
+        return borderInit(roiSize, pMask, maskSize, pSpec, pBuffer);                                         \
     }
-BORDER_INIT(qvliMorphologyBorderInit_1u_C1R)
-BORDER_INIT(qvliMorphologyBorderInit_8u_C1R)
-BORDER_INIT(qvliMorphologyBorderInit_8u_C3R)
-BORDER_INIT(qvliMorphologyBorderInit_8u_C4R)
-BORDER_INIT(qvliMorphologyBorderInit_16u_C1R)
-BORDER_INIT(qvliMorphologyBorderInit_16s_C1R)
-BORDER_INIT(qvliMorphologyBorderInit_32f_C1R)
-BORDER_INIT(qvliMorphologyBorderInit_32f_C3R)
-BORDER_INIT(qvliMorphologyBorderInit_32f_C4R)
+BORDER_INIT(qvliMorphologyBorderInit_1u_C1R, QvlMorphBorderSpec)
+BORDER_INIT(qvliMorphologyBorderInit_8u_C1R, QvlMorphBorderSpec)
+BORDER_INIT(qvliMorphologyBorderInit_8u_C3R, QvlMorphBorderSpec)
+BORDER_INIT(qvliMorphologyBorderInit_8u_C4R, QvlMorphBorderSpec)
+BORDER_INIT(qvliMorphologyBorderInit_16u_C1R, QvlMorphBorderSpec)
+BORDER_INIT(qvliMorphologyBorderInit_16s_C1R, QvlMorphBorderSpec)
+BORDER_INIT(qvliMorphologyBorderInit_32f_C1R, QvlMorphBorderSpec)
+BORDER_INIT(qvliMorphologyBorderInit_32f_C3R, QvlMorphBorderSpec)
+BORDER_INIT(qvliMorphologyBorderInit_32f_C4R, QvlMorphBorderSpec)
 
 #define SPEC_SIZE(name)                                                       \
     QvlStatus name(QvlSizeL roiSize, QvlSizeL maskSize, int64_t* pSpecSize) { \
@@ -182,6 +183,35 @@ BUFFER_SIZE(qvliErodeGetBufferSize_L)
     }
 INIT(qvliDilateInit_L)
 INIT(qvliErodeInit_L)
+
+#define ADV_SIZES(name, pixelBytes, specSize, passSize)      \
+    BORDER_SIZES(name, advancedSpecSize(maskSize, specSize), \
+                 advancedBufferSize(grown(roiSize, maskSize, 1), pixelBytes, passSize))
+#define ADV_FLAT_SIZES(name, bytes, channels)                     \
+    ADV_SIZES(name, (bytes) * (channels), flatSpecSize(maskSize), \
+              flatBufferSize(roiSize, maskSize, bytes, channels))
+ADV_SIZES(qvliMorphAdvGetSize_1u_C1R, 1, bitSpecSize(maskSize), bitBufferSize(roiSize.width, maskSize, 2))
+ADV_FLAT_SIZES(qvliMorphAdvGetSize_8u_C1R, 1, 1)
+ADV_FLAT_SIZES(qvliMorphAdvGetSize_8u_C3R, 1, 3)
+ADV_FLAT_SIZES(qvliMorphAdvGetSize_8u_C4R, 1, 4)
+ADV_FLAT_SIZES(qvliMorphAdvGetSize_16u_C1R, 2, 1)
+ADV_FLAT_SIZES(qvliMorphAdvGetSize_16s_C1R, 2, 1)
+ADV_FLAT_SIZES(qvliMorphAdvGetSize_32f_C1R, 4, 1)
+ADV_FLAT_SIZES(qvliMorphAdvGetSize_32f_C3R, 4, 3)
+ADV_FLAT_SIZES(qvliMorphAdvGetSize_32f_C4R, 4, 4)
+
+BORDER_INIT(qvliMorphAdvInit_1u_C1R, QvlMorphAdvSpec)
+BORDER_INIT(qvliMorphAdvInit_8u_C1R, QvlMorphAdvSpec)
+BORDER_INIT(qvliMorphAdvInit_8u_C3R, QvlMorphAdvSpec)
+BORDER_INIT(qvliMorphAdvInit_8u_C4R, QvlMorphAdvSpec)
+BORDER_INIT(qvliMorphAdvInit_16u_C1R, QvlMorphAdvSpec)
+BORDER_INIT(qvliMorphAdvInit_16s_C1R, QvlMorphAdvSpec)
+BORDER_INIT(qvliMorphAdvInit_32f_C1R, QvlMorphAdvSpec)
+BORDER_INIT(qvliMorphAdvInit_32f_C3R, QvlMorphAdvSpec)
+BORDER_INIT(qvliMorphAdvInit_32f_C4R, QvlMorphAdvSpec)
+
+QvlStatus qvliMorphSetMode(int32_t mode, QvlMorphAdvSpec* pSpec) { return setMode(mode, pSpec); }
+QvlStatus qvliMorphSetMode_L(int32_t mode, QvlMorphPairSpec* pSpec) { return setMode(mode, pSpec); }
 
 QvlStatus qvliMorphGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, QvlDataType dataType,
                                  int32_t numChannels, int64_t* pSpecSize) {

@@ -4,10 +4,15 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstring>
+#include <limits>
 
 #include "core/bytes.h"
 
 namespace qvl {
+
+constexpr int64_t most32 = std::numeric_limits<int32_t>::max();
+constexpr bool within32(Size s) { return s.width <= most32 && s.height <= most32; }
+constexpr bool below32(Size s) { return s.width < most32 && s.height < most32; }
 
 // A mask of any size and its anchor, the position that lies on the result pixel. Position (i, j) then covers
 // the source pixel i - left columns and j - above rows away: the mask is not reflected.
@@ -19,7 +24,7 @@ class Element {
     int64_t width = 1, height = 1;
     int64_t left = 0, above = 0;  // columns and rows before the anchor
     int64_t count = 1;            // positions that are set
-    int32_t mode = 0;             // what the caller has set for the operations of two passes
+    int32_t mode = 0;             // 0, 1, 4 or 5, for the operations of two passes
 
     Element() = default;  // a single pixel, which changes nothing
 
@@ -60,6 +65,11 @@ class Element {
         return other;
     }
 
+    // What operations of two passes use in the second one: the turned element, or in modes 1 and 5 the same.
+    Element second() const { return mode & 1 ? *this : turned(); }
+    // In modes 4 and 5 some of them leave differences below 0 as they are.
+    bool keepsNegative() const { return (mode & 4) != 0; }
+
   private:
     struct Record {  // the mask follows
         int64_t width, height, count;
@@ -74,6 +84,11 @@ class Element {
 // less.
 
 constexpr Size odd(Size mask) { return {mask.width | 1, mask.height | 1}; }
+
+// The region with the margins that so many passes over it need.
+constexpr Size grown(Size roi, Size mask, int passes) {
+    return {roi.width + passes * (mask.width & ~1), roi.height + passes * (mask.height & ~1)};
+}
 
 constexpr Bytes flatSpecSize(Size mask) {
     const Size m = odd(mask);
@@ -97,8 +112,8 @@ constexpr Bytes flatBufferSize(Size roi, Size mask, int64_t elementBytes, int64_
 constexpr Bytes bitSpecSize(Size mask) { return (Bytes(mask.width) * mask.height).roundedUp(16) + 144; }
 
 // For one dilation or erosion of a bit image. The second sum grows with the square of the mask's height and
-// gives way where it would leave 32 bits.
-constexpr Bytes bitBufferSize(int64_t roiWidth, Size mask) {
+// gives way where the buffers of so many passes would leave 32 bits.
+constexpr Bytes bitBufferSize(int64_t roiWidth, Size mask, int passes = 1) {
     const Bytes w = mask.width, h = mask.height;
     const Bytes needed = ((w + roiWidth) * 4).roundedUp(16) * h * 2 + 16;
     const Bytes byRows =
@@ -106,7 +121,16 @@ constexpr Bytes bitBufferSize(int64_t roiWidth, Size mask) {
     const Bytes bySquare = h * 40 + 8 + (h * h + 1) * (roiWidth + 32) + 32;
     const Bytes all =
         h * 16 + 64 + (h * 24).roundedUp(16) + std::max(byRows, bySquare) + (w * h).roundedUp(16);
-    return all.fits<int32_t>() ? std::max(needed, all) : needed;
+    return (all * passes).fits<int32_t>() ? std::max(needed, all) : needed;
+}
+
+// For the operations of two passes, from what one pass needs and the size of the image between the passes.
+constexpr Bytes advancedSpecSize(Size mask, Bytes spec) {
+    const Size m = odd(mask);
+    return Bytes(m.width) * m.height + spec * 2 + 64;
+}
+constexpr Bytes advancedBufferSize(Size between, int64_t pixelBytes, Bytes pass) {
+    return (Bytes(between.width) * pixelBytes).roundedUp(32) * between.height + pass * 2;
 }
 
 // The specs and buffers of the 64-bit forms serve all types of images, bit images included.

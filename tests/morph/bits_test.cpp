@@ -1,14 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "qvlcv.h"
-#include "support/image.h"
+#include "support/morph.h"
 
 using namespace qvl::test;
-
-// Bit `at` of a row, also before its first byte.
-static bool bit(const Image<uint8_t>& image, int64_t at, int64_t y) {
-    return image.at(at >> 3, y) >> (at & 7) & 1;
-}
 
 // A bit image gives what bytes of 0 and 1 give; the bits beside the region stay.
 static void expectAsBytes(QvlSize mask, QvlSize roi, QvlBorderType code, int rarity, Random& random) {

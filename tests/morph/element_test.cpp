@@ -19,8 +19,16 @@ TEST(MorphSizes, AreReportedAsEver) {
         {qvliMorphologyBorderGetSize_8u_C1R, {100, 100}, {99, 1}, 635, 15056},
         {qvliMorphologyBorderGetSize_32f_C3R, {4, 4}, {5, 5}, 281, 64 + 64 + 5 * 64 + 768 + 64},
         {qvliMorphologyBorderGetSize_1u_C1R, {10, 10}, {3, 3}, 160, 788},
+        {qvliMorphAdvGetSize_8u_C1R, {10, 10}, {3, 3}, 9 + 2 * 193 + 64, 12 * 32 + 2 * 272},
+        {qvliMorphAdvGetSize_32f_C3R, {4, 4}, {5, 5}, 25 + 2 * 281 + 64, 8 * 96 + 2 * 1280},
+        {qvliMorphAdvGetSize_1u_C1R, {10, 10}, {3, 3}, 9 + 2 * 160 + 64, 12 * 32 + 2 * 788},
         // Only what is needed where the whole formula leaves 32 bits.
         {qvliMorphologyBorderGetSize_1u_C1R, {1920, 10}, {3, 1100}, 3312 + 144, 2 * 1100 * 7696 + 16},
+        {qvliMorphAdvGetSize_1u_C1R,
+         {1920, 10},
+         {3, 800},
+         3 * 801 + 2 * (2400 + 144) + 64,
+         810 * 1952 + 2 * (2 * 800 * 7696 + 16)},
     };
     for (const auto& c : cases) {
         int32_t spec = 0, buffer = 0;

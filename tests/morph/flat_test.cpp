@@ -3,25 +3,9 @@
 #include <limits>
 
 #include "qvlcv.h"
-#include "support/border.h"
-#include "support/image.h"
+#include "support/morph.h"
 
 using namespace qvl::test;
-
-struct Mask {
-    int width, height;
-    std::vector<uint8_t> bytes;
-
-    template <class IsSet>
-    Mask(int w, int h, IsSet isSet) : width(w), height(h) {
-        for (int j = 0; j < h; ++j) {
-            for (int i = 0; i < w; ++i) bytes.push_back(isSet(i, j) ? 1 + i : 0);
-        }
-    }
-    bool has(int i, int j) const { return bytes[j * width + i] != 0; }
-    QvlSize size() const { return {width, height}; }
-    QvlSizeL sizeL() const { return {width, height}; }
-};
 
 static const std::vector<Mask>& masks() {
     const auto all = [](int, int) { return true; };
@@ -35,29 +19,6 @@ static const std::vector<Mask>& masks() {
         {31, 1, all}, {1, 9, all},  {13, 15, all}, {3, 3, cross}, {9, 9, disc}, {12, 5, slope},
         {9, 7, some}, {6, 4, some}, {40, 3, some}, {1, 8, some},  {3, 3, none}};
     return list;
-}
-
-// The definition. Where nothing but a neutral border lies under the mask, the value that loses remains.
-template <class T>
-static T expected(const Image<T>& src, const Mask& mask, QvlBorderType code, const T* value, bool dilates,
-                  int64_t x, int64_t y, int64_t c) {
-    if (std::count(mask.bytes.begin(), mask.bytes.end(), 0) == mask.width * mask.height)
-        return src.at(x, y, c);
-    const QvlBorderType kind = (code & 15) == QVL_BORDER_NEUTRAL ? QVL_BORDER_CONSTANT : code & 15;
-    T best = dilates ? std::numeric_limits<T>::lowest() : std::numeric_limits<T>::max();
-    for (int j = 0; j < mask.height; ++j) {
-        const auto sy =
-            borderSource(y + j - (mask.height - 1) / 2, src.height(), kind, code & 0x10, code & 0x20);
-        for (int i = 0; i < mask.width; ++i) {
-            if (!mask.has(i, j)) continue;
-            const auto sx =
-                borderSource(x + i - (mask.width - 1) / 2, src.width(), kind, code & 0x40, code & 0x80);
-            if (!(sx && sy) && (code & 15) == QVL_BORDER_NEUTRAL) continue;
-            const T pixel = sx && sy ? src.at(*sx, *sy, c) : value[c];
-            best = dilates ? std::max(best, pixel) : std::min(best, pixel);
-        }
-    }
-    return best;
 }
 
 // The exports of one type and number of channels.
@@ -114,7 +75,7 @@ static void expectDefinition(const auto& family, const Mask& mask, QvlSize roi, 
         ASSERT_EQ(apart ? QVL_ERR_IN_PLACE : QVL_OK, run(inPlace, inPlace));
         for (int64_t i = 0; i < int64_t{roi.width} * roi.height * channels; ++i) {
             const int64_t c = i % channels, x = i / channels % roi.width, y = i / channels / roi.width;
-            const T pixel = expected(src, mask, code, value, dilates, x, y, c);
+            const T pixel = extremeUnder(mask, src, code, value, dilates, x, y, c);
             ASSERT_EQ(pixel, dst.at(x, y, c))
                 << (dilates ? "dilation" : "erosion") << " at " << x << ", " << y;
             ASSERT_EQ(pixel, dstL.at(x, y, c)) << "64-bit form";
