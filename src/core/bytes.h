@@ -47,7 +47,7 @@ struct Bytes {
     }
 };
 
-// The end of every size query: the size, or a refusal that writes nothing.
+// Writes a size, or refuses it and writes nothing.
 template <std::signed_integral Int>
 constexpr QvlStatus report(Bytes size, Int* pSize) {
     if (!size.fits<Int>()) return QVL_ERR_SIZE;

@@ -46,6 +46,12 @@ class Check {
     constexpr bool failed() const { return status_ != QVL_OK; }
     constexpr QvlStatus status() const { return status_; }
 
+    // The end of every size query: writes the size, if all tests have passed and it fits.
+    template <std::signed_integral Int>
+    constexpr QvlStatus report(Bytes size, Int* pSize) const {
+        return failed() ? status_ : qvl::report(size, pSize);
+    }
+
   private:
     template <class Condition>
     static constexpr bool evaluate(const Condition& holds) {

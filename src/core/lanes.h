@@ -47,7 +47,8 @@ struct F16 {
 //         storeNearest(dst + i, load<F>(a + i) * gain + load<F>(b + i));
 //     });
 //
-// A formula that uses many factors for each element, as filters do with their taps, starts with eachLane<F16>.
+// A formula that uses many factors for each element, as filters do with their taps, starts with
+// eachLane<F16>.
 template <class Widest = F4, class Formula>
 inline void eachLane(int64_t n, Formula f) {
     int64_t i = 0;

@@ -23,7 +23,9 @@ template <class T>
 struct ArrayAt {
     const void* start;
 
-    T operator[](ptrdiff_t i) const { return loadAt<T>(static_cast<const std::byte*>(start) + i * sizeof(T)); }
+    T operator[](ptrdiff_t i) const {
+        return loadAt<T>(static_cast<const std::byte*>(start) + i * sizeof(T));
+    }
 };
 
 }  // namespace qvl

@@ -116,7 +116,7 @@ QvlStatus reportSize(BufferSize bufferSize, Size roi, QvlMaskSize mask, int32_t*
     check.notNull(pSize);
     check.size(roi);
     check.require(isMask(mask), QVL_ERR_MASK_SIZE);
-    return check.failed() ? check.status() : report(bufferSize(roi.width, mask), pSize);
+    return check.report(bufferSize(roi.width, mask), pSize);
 }
 
 template <class Filter3, class Filter5, class Src, class Dst>

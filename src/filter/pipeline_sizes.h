@@ -37,7 +37,7 @@ constexpr QvlStatus reportPipelineSize(Bytes size, QvlSize roi, int32_t kernelSi
     check.notNull(pBufferSize);
     check.size(roi);
     check.require(kernelSize >= 1, QVL_ERR_SIZE);
-    return check.failed() ? check.status() : report(size, pBufferSize);
+    return check.report(size, pBufferSize);
 }
 
 }  // namespace qvl

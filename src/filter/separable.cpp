@@ -31,8 +31,7 @@ QvlStatus specSize(QvlSize kernel, QvlDataType kernelType, int32_t channels, int
     check.notNull(pSize);
     check.require(isKernelType(kernelType), QVL_ERR_DATA_TYPE);
     check.require(isChannelCount(channels), QVL_ERR_CHANNELS);
-    if (check.failed()) return check.status();
-    return report((Bytes(kernel.width) + kernel.height) * (kernelType == QVL_16S ? 2 : 4) + 127, pSize);
+    return check.report((Bytes(kernel.width) + kernel.height) * (kernelType == QVL_16S ? 2 : 4) + 127, pSize);
 }
 
 template <class Tap>

@@ -27,7 +27,7 @@ QvlStatus getSize(QvlSize roi, const void* pMask, QvlSize mask, int32_t* pSize) 
     check.notNull(pMask, pSize);
     check.size(roi);
     check.size(mask);
-    return check.failed() ? check.status() : report(stateSize(mask), pSize);
+    return check.report(stateSize(mask), pSize);
 }
 
 // A byte plus 255 is saturated already.

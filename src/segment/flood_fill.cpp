@@ -18,7 +18,7 @@ QvlStatus reportSize(Size roi, Bytes size, int32_t* pSize) {
     Check check;
     check.notNull(pSize);
     check.size(roi);
-    return check.failed() ? check.status() : report(size, pSize);
+    return check.report(size, pSize);
 }
 
 // What all fills demand of the arguments that they share.

@@ -48,7 +48,7 @@ QvlStatus qvliMarkSpecklesGetBufferSize(QvlSize roi, QvlDataType dataType, int32
     check.require(dataType == QVL_8U || dataType == QVL_16U || dataType == QVL_16S || dataType == QVL_32F,
                   QVL_ERR_DATA_TYPE);
     check.require(numChannels == 1, QVL_ERR_SINGLE_CHANNEL);
-    return check.failed() ? check.status() : report(speckleBufferSize(roi), pBufferSize);
+    return check.report(speckleBufferSize(roi), pBufferSize);
 }
 
 #define MARK_SPECKLES(name, T)                                                                           \

@@ -178,8 +178,7 @@ QvlStatus qvliFGMMGetBufferSize_8u_C3R(QvlSize roi, int32_t maxComponents, int32
     check.notNull(pBufferSize);
     check.size(roi);
     check.require(maxComponents >= 1 && maxComponents <= 255, QVL_ERR_BAD_ARG);
-    if (check.failed()) return check.status();
-    return report(stateSize(roi, maxComponents), pBufferSize);
+    return check.report(stateSize(roi, maxComponents), pBufferSize);
 }
 
 QvlStatus qvliFGMMInit_8u_C3R(QvlSize roi, int32_t maxComponents, const QvlFgmmModel* pModel,
