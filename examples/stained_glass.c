@@ -44,18 +44,15 @@ static void findEdges(const uint8_t* rgb, QvlSize size, uint8_t* edges) {
     const uint8_t mask[9] = {1, 1, 1, 1, 1, 1, 1, 1, 1};
     const QvlSize maskSize = {3, 3};
     int32_t specSize, bufferSize;
-    CALL(qvliMorphologyBorderGetSize_8u_C3R, size, maskSize, &specSize, &bufferSize);
-    QvlMorphBorderSpec* spec = allocate(specSize);
+    CALL(qvliMorphAdvGetSize_8u_C3R, size, maskSize, &specSize, &bufferSize);
+    QvlMorphAdvSpec* spec = allocate(specSize);
     uint8_t* buffer = allocate(bufferSize);
-    uint8_t* most = allocate((size_t)step * size.height);
-    uint8_t* least = allocate((size_t)step * size.height);
-    CALL(qvliMorphologyBorderInit_8u_C3R, size, mask, maskSize, spec, buffer);
-    CALL(qvliDilateBorder_8u_C3R, rgb, step, most, step, size, QVL_BORDER_REPLICATE, NULL, spec, buffer);
-    CALL(qvliErodeBorder_8u_C3R, rgb, step, least, step, size, QVL_BORDER_REPLICATE, NULL, spec, buffer);
-    CALL(qvliAbsDiff_8u_C3R, most, step, least, step, most, step, size);
-    CALL(qvliGradientColorToGray_8u_C3C1R, most, step, edges, size.width, size, QVL_NORM_INF);
-    free(least);
-    free(most);
+    uint8_t* gradient = allocate((size_t)step * size.height);
+    CALL(qvliMorphAdvInit_8u_C3R, size, mask, maskSize, spec, buffer);
+    CALL(qvliMorphGradientBorder_8u_C3R, rgb, step, gradient, step, size, QVL_BORDER_REPLICATE, NULL, spec,
+         buffer);
+    CALL(qvliGradientColorToGray_8u_C3C1R, gradient, step, edges, size.width, size, QVL_NORM_INF);
+    free(gradient);
     free(buffer);
     free(spec);
 }
