@@ -27,5 +27,6 @@
 #include "qvlcv/abs_diff.h"
 #include "qvlcv/types.h"
 #include "qvlcv/version.h"
+#include "qvlcv/watershed.h"
 
 #endif

@@ -1,0 +1,57 @@
+// What the watersheds in passes over 8-bit and float images have in common.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+
+namespace qvl {
+
+enum class Metric { fourNeighbours, eightNeighbours, euclidean };
+
+// The Euclidean metric measures in 1 / unit pixel. Where the neighbours beside a pixel and above or below it
+// have distances that differ by d < unit, the pixel lies this much further than the nearer one.
+template <int unit>
+constexpr auto euclideanSteps = [] {
+    std::array<uint16_t, unit> steps{};
+    for (int d = 0; d < unit; ++d) steps[d] = (d + __builtin_sqrt(2 * unit * unit - d * d)) / 2 + 0.5;
+    return steps;
+}();
+
+// Every pixel remembers which neighbour gave it its label, in one byte: a pixel whose parent joins another
+// region follows it.
+constexpr uint8_t parentAt(int dx, int dy) { return (dy + 1) * 3 + dx + 1; }
+
+// The way from a pixel to its parent where rows lie `stride` elements apart.
+constexpr std::array<ptrdiff_t, 9> waysToParents(ptrdiff_t stride) {
+    std::array<ptrdiff_t, 9> ways{};
+    for (int dy = -1; dy <= 1; ++dy) {
+        for (int dx = -1; dx <= 1; ++dx) ways[parentAt(dx, dy)] = dy * stride + dx;
+    }
+    return ways;
+}
+
+// Passes down and up the image until one up changes nothing. visitRow(y, dy, first) lets row y listen to row
+// y + dy and returns whether a pixel changed; dy is 0 where there is no such row. The first pass in each
+// direction visits every row, later ones those that changed or lie beside a change: `rows` has a byte for
+// each row, and for one before the first and one behind the last.
+template <class VisitRow>
+void passUntilStable(int64_t height, uint8_t* rows, VisitRow visitRow) {
+    const auto visit = [&](int64_t y, int dy, bool first) {
+        if (!first && !rows[y]) return false;
+        const bool changed = visitRow(y, dy, first);
+        rows[y - 1] |= changed;
+        rows[y] = changed;
+        rows[y + 1] |= changed;
+        return changed;
+    };
+    bool first = true, changed = true;
+    while (changed) {
+        for (int64_t y = 0; y < height; ++y) visit(y, y > 0 ? -1 : 0, first);
+        changed = first;
+        for (int64_t y = height - 2; y >= 0; --y) changed |= visit(y, 1, first);
+        first = false;
+    }
+}
+
+}  // namespace qvl
