@@ -1,6 +1,7 @@
-// Pixels that wait for their turn.
+// What the floods that take one pixel after the other have in common.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <cstddef>
@@ -41,9 +42,13 @@ class LevelQueues {
             waiting_[level / 64] &= ~(uint64_t{1} << (level % 64));
         } else {
             queue.first = next_[pixel];
+            __builtin_prefetch(next_ + queue.first);
         }
         return pixel;
     }
+
+    // Who will probably come next at this level, to fetch what lies around it in time.
+    uint32_t upcoming(int level) const { return queues_[level].first; }
 
   private:
     struct Queue {
@@ -56,8 +61,31 @@ class LevelQueues {
 
 // The way to the eight neighbours of a pixel, in the order in which they are visited; the first four share an
 // edge with it.
-constexpr std::array<ptrdiff_t, 8> neighbours(ptrdiff_t stride) {
+using Neighbours = std::array<ptrdiff_t, 8>;
+constexpr Neighbours neighbours(ptrdiff_t stride) {
     return {-1, 1, -stride, stride, -stride - 1, -stride + 1, stride - 1, stride + 1};
+}
+
+template <class T>
+void prefetchAround(const T* pixel, ptrdiff_t stride) {
+    __builtin_prefetch(pixel - stride);
+    __builtin_prefetch(pixel + stride);
+}
+
+// The region of `own` and the first `count` neighbours of a pixel, or `border` when there are several or
+// none. Labels of regions lie between 0 and `border`; the others do not count.
+template <class Label>
+Label regionAround(const Label* pixel, const Neighbours& neighbour, int count, Label own, Label border) {
+    // Lowered by one, 0 becomes the highest label; raised until `border` is 0, the others become the lowest.
+    const Label up = -border;
+    Label lowest = std::min<Label>(border - 1, own - 1), highest = own + up;
+    for (int i = 0; i < count; ++i) {
+        const Label label = pixel[neighbour[i]];
+        lowest = std::min<Label>(lowest, label - 1);
+        highest = std::max<Label>(highest, label + up);
+    }
+    const Label region = lowest + 1;
+    return static_cast<Label>(region + up) == highest ? region : border;
 }
 
 }  // namespace qvl

@@ -59,27 +59,31 @@ void grow(View<const uint8_t> src, View<uint8_t> marker, Size roi, int touching,
     if (queues.lowest() == LevelQueues::none) return;
 
     for (int level; (level = queues.lowest()) != LevelQueues::none;) {
-        const int64_t p = queues.pop(level);
-        int least = LevelQueues::none;
-        uint8_t label = 0;
+        const int64_t p = queues.pop(level), upcoming = queues.upcoming(level);
+        prefetchAround(labels + upcoming, width);
+        prefetchAround(colours + upcoming * channels, width * channels);
+
+        // The smallest number belongs to the neighbour that the pixel joins: the one that differs least; of
+        // several no boundary, if possible, and the last.
+        unsigned join = ~0u, free = 0;
+        int steps[connectivity];
         for (int i = 0; i < connectivity; ++i) {
             const int64_t q = p + neighbour[i];
             const uint8_t other = labels[q];
-            if (other == barrier) continue;
-            const int step = across(p, q);
-            if (other == 0) {
-                queues.push(step, q);
-                labels[q] = barrier;
-            } else if (step < least || (step == least && other != boundary)) {
-                least = step;
-                label = other;
-            }
+            steps[i] = across(p, q);
+            const unsigned rank = steps[i] << 16 | (other == boundary) << 15 | (7 - i) << 8 | other;
+            join = std::min(join, isLabel(other) ? rank : ~0u);
+            free |= unsigned{other == 0} << i;
         }
-        for (int i = 0; i < touching; ++i) {
-            const uint8_t other = labels[p + neighbour[i]];
-            if (isLabel(other) && other != boundary && other != label) label = boundary;
+        for (; free != 0; free &= free - 1) {
+            const int i = std::countr_zero(free);
+            queues.push(steps[i], p + neighbour[i]);
+            labels[p + neighbour[i]] = barrier;
         }
-        labels[p] = label;
+        const uint8_t label = join;
+        labels[p] = touching && label != boundary
+                        ? regionAround(labels + p, neighbour, touching, label, boundary)
+                        : label;
     }
     copyRoi<uint8_t>({labels, width}, marker, roi);
 }

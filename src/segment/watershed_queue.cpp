@@ -10,25 +10,9 @@
 namespace qvl {
 namespace {
 
-template <class Label>
-constexpr Label line = std::numeric_limits<Label>::max();
-
-// The region to which `own` and the first `count` neighbours of a pixel belong, or `line` when there are
-// several or none. Lines and pixels without a label do not count.
-template <class Label>
-Label regionAround(const Label* pixel, const std::array<ptrdiff_t, 8>& neighbour, int count, Label own = 0) {
-    Label region = own;
-    for (int i = 0; i < count; ++i) {
-        const Label other = pixel[neighbour[i]];
-        if (other == 0 || other == line<Label> || other == region) continue;
-        if (region != 0) return line<Label>;
-        region = other;
-    }
-    return region != 0 ? region : line<Label>;
-}
-
 template <int connectivity, class Label>
 void flood(View<const uint8_t> src, View<Label> marker, Size roi, int32_t flag, uint8_t* buffer) {
+    constexpr Label line = std::numeric_limits<Label>::max();
     // A frame of lines around the labels ends the flood there. All planes share its stride, so that one
     // index serves them all.
     const int64_t stride = roi.width + 2, count = stride * (roi.height + 2), inside = stride + 1;
@@ -36,7 +20,7 @@ void flood(View<const uint8_t> src, View<Label> marker, Size roi, int32_t flag, 
     LevelQueues queues(work.take<uint32_t>(count));
     Label* const labels = work.take<Label>(count);
     uint8_t* const levels = work.take<uint8_t>(count);
-    std::fill_n(labels, count, line<Label>);
+    std::fill_n(labels, count, line);
     const View<Label> result{labels + inside, static_cast<ptrdiff_t>(stride * sizeof(Label))};
     copyRoi<Label>(marker, result, roi);
     copyRoi<uint8_t>(src, {levels + inside, stride}, roi);
@@ -51,16 +35,23 @@ void flood(View<const uint8_t> src, View<Label> marker, Size roi, int32_t flag, 
             if (labels[i] == 0) continue;
             const auto isFree = [&](ptrdiff_t n) { return labels[i + n] == 0; };
             if (std::any_of(&neighbour[0], &neighbour[connectivity], isFree)) queues.push(levels[i], i);
-            if (aroundSeeds) labels[i] = regionAround(labels + i, neighbour, aroundSeeds, labels[i]);
+            if (aroundSeeds && labels[i] != line) {
+                labels[i] = regionAround(labels + i, neighbour, aroundSeeds, labels[i], line);
+            }
         }
     }
     for (int level; (level = queues.lowest()) != LevelQueues::none;) {
-        const int64_t pixel = queues.pop(level);
-        for (int i = 0; i < connectivity; ++i) {
-            const int64_t n = pixel + neighbour[i];
-            if (labels[n] != 0) continue;
+        const int64_t pixel = queues.pop(level), upcoming = queues.upcoming(level);
+        prefetchAround(labels + upcoming, stride);
+        prefetchAround(levels + upcoming, stride);
+
+        unsigned free = 0;  // one loop over the few that are costs less than a branch for each neighbour
+        for (int i = 0; i < connectivity; ++i) free |= unsigned{labels[pixel + neighbour[i]] == 0} << i;
+        for (; free != 0; free &= free - 1) {
+            const int64_t n = pixel + neighbour[std::countr_zero(free)];
             queues.push(std::max<int>(levels[n], level), n);
-            labels[n] = aroundOthers ? regionAround(labels + n, neighbour, aroundOthers) : labels[pixel];
+            labels[n] = aroundOthers ? regionAround<Label>(labels + n, neighbour, aroundOthers, 0, line)
+                                     : labels[pixel];
         }
     }
     copyRoi<Label>(result, marker, roi);

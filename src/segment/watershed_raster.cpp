@@ -1,6 +1,7 @@
 // Watershed of 8-bit images in passes over the image.
 #include <algorithm>
 #include <array>
+#include <cstring>
 
 #include "core/work_buffer.h"
 #include "segment/watershed.h"
@@ -33,6 +34,23 @@ Offer betweenTwo(Offer a, Offer b) {
     const Offer nearer = better(a, b);
     const uint32_t apart = std::max(a.key, b.key) - nearer.key;
     return {further(nearer.key, apart < 64 ? euclideanSteps<64>[apart] : 64), nearer.parent};
+}
+
+int64_t nextMarked(const uint8_t* marks, int64_t x, int64_t end) {
+    uint64_t eight = 0;
+    while (x < end && !marks[x]) {
+        if (x + 8 <= end) std::memcpy(&eight, marks + x, 8);
+        x += x + 8 <= end && eight == 0 ? 8 : 1;
+    }
+    return x;
+}
+int64_t previousMarked(const uint8_t* marks, int64_t x) {
+    uint64_t eight = 0;
+    while (x >= 0 && !marks[x]) {
+        if (x >= 7) std::memcpy(&eight, marks + x - 7, 8);
+        x -= x >= 7 && eight == 0 ? 8 : 1;
+    }
+    return x;
 }
 
 template <Metric metric, class Label>
@@ -83,6 +101,7 @@ class Flood {
         const uint32_t* const over = keys + (dy > 0 ? stride_ : -stride_);
         uint8_t* const parents = parents_ + y * stride_;
         uint8_t* const pending = pending_ + y * stride_;
+        const bool marks = !first || dy > 0;
         bool changed = false;
 
         // Lets a pixel take an offer or follow its parent; returns its key.
@@ -97,22 +116,21 @@ class Flood {
             const bool changes = takes || label != labels[x];
             labels[x] = label;
             changed |= changes;
-            if (euclidean && !(first && dy <= 0)) {
-                if (changes)
-                    pending[x - 1] = pending[x + 1] = pending[x - stride_] = pending[x + stride_] = 1;
+            if (marks) {
+                if (changes) markAround(pending + x);
                 pending[x] = 0;
             }
             return takes ? key : own;
         };
-        // The Euclidean metric visits a pixel again only when a neighbour has changed: its results hang on
-        // that.
-        const auto rests = [&](int64_t x) { return euclidean && !first && !pending[x]; };
 
         uint32_t side = unreached;
         for (int64_t x = 0; x < roi_.width; ++x) {
-            if (rests(x)) {
-                side = keys[x];
-            } else if (euclidean) {
+            if (!first && !pending[x]) {
+                x = nextMarked(pending, x, roi_.width);
+                if (x == roi_.width) break;
+                side = keys[x - 1];
+            }
+            if (euclidean) {
                 side = settle(x, betweenTwo({side, parentAt(-1, 0)}, {over[x], parentAt(0, dy)}));
             } else {
                 Offer offer{further(over[x], straight_), parentAt(0, dy)};
@@ -123,16 +141,28 @@ class Flood {
                 side = settle(x, better({further(side, straight_), parentAt(-1, 0)}, offer));
             }
         }
+        side = keys[roi_.width - 1];
         for (int64_t x = roi_.width - 2; x >= 0; --x) {
-            if (rests(x)) {
-                side = keys[x];
-            } else if (euclidean) {
+            if (!first && !pending[x]) {
+                x = previousMarked(pending, x);
+                if (x < 0) break;
+                side = keys[x + 1];
+            }
+            if (euclidean) {
                 side = settle(x, betweenTwo({side, parentAt(1, 0)}, {over[x], parentAt(0, dy)}));
             } else {
                 side = settle(x, {further(side, straight_), parentAt(1, 0)});
             }
         }
         return changed;
+    }
+
+    // A change calls for another visit of the neighbours.
+    void markAround(uint8_t* pending) const {
+        pending[-1] = pending[1] = pending[-stride_] = pending[stride_] = 1;
+        if (metric == Metric::eightNeighbours) {
+            pending[-stride_ - 1] = pending[-stride_ + 1] = pending[stride_ - 1] = pending[stride_ + 1] = 1;
+        }
     }
 
     View<const uint8_t> src_;
