@@ -17,8 +17,11 @@ Bytes bufferSize(Size roi) { return Bytes(roi.width) * roi.height * 17 + 115; }
 
 template <int channels>
 int difference(const uint8_t* a, const uint8_t* b) {
-    int largest = 0;
-    for (int c = 0; c < channels; ++c) largest = std::max(largest, std::abs(a[c] - b[c]));
+    int largest = std::abs(a[0] - b[0]);
+    for (int c = 1; c < channels; ++c) {
+        const int d = std::abs(a[c] - b[c]);
+        largest = d > largest ? d : largest;
+    }
     return largest;
 }
 
@@ -41,7 +44,7 @@ void grow(View<const uint8_t> src, View<uint8_t> marker, Size roi, int touching,
     const auto across = [=](int64_t p, int64_t q) {
         return difference<channels>(colours + p * channels, colours + q * channels);
     };
-    const auto isLabel = [](uint8_t value) { return value != 0 && value != barrier; };
+    const auto isLabel = [](uint8_t value) { return static_cast<uint8_t>(value - 1) < barrier - 1; };
 
     for (int64_t y = 1; y < roi.height - 1; ++y) {
         for (int64_t p = y * width + 1; p < (y + 1) * width - 1; ++p) {
@@ -72,7 +75,8 @@ void grow(View<const uint8_t> src, View<uint8_t> marker, Size roi, int touching,
             const uint8_t other = labels[q];
             steps[i] = across(p, q);
             const unsigned rank = steps[i] << 16 | (other == boundary) << 15 | (7 - i) << 8 | other;
-            join = std::min(join, isLabel(other) ? rank : ~0u);
+            const unsigned bid = rank | unsigned{!isLabel(other)} << 31;
+            join = bid < join ? bid : join;
             free |= unsigned{other == 0} << i;
         }
         for (; free != 0; free &= free - 1) {
