@@ -63,7 +63,7 @@ class Flood {
                 reached_[y * roi.width + x] = isSeed ? Reach{ground(src.row(y)[x]), 0} : unreached;
             }
         }
-        std::fill_n(parents_, count, parentAt(0, 0));
+        std::fill_n(parents_, count, parentAt(0, 0) | allScans);
     }
 
     void run() {
@@ -84,6 +84,20 @@ class Flood {
         return std::isnan(value) ? -std::numeric_limits<float>::infinity() : value;
     }
 
+    // A pixel's byte in `parents_` also has a bit for each of the four scans in which a visit may change it.
+    // A visit that changes nothing clears the bit; a change nearby sets them all. Skipped visits would change
+    // nothing.
+    static constexpr uint8_t parentMask = 0x0F, allScans = 0xF0;
+    static uint8_t scan(int dy, int side) { return 0x10 << (2 * (dy > 0) + (side > 0)); }
+
+    void callAround(int64_t x, int64_t y) {
+        const int64_t left = std::max<int64_t>(x - 1, 0), right = std::min(x + 1, roi_.width - 1);
+        const int64_t top = std::max<int64_t>(y - 1, 0), bottom = std::min(y + 1, roi_.height - 1);
+        for (int64_t row = top; row <= bottom; ++row) {
+            for (int64_t i = left; i <= right; ++i) parents_[row * roi_.width + i] |= allScans;
+        }
+    }
+
     // Lets the pixels of row y, one after the other, hear their neighbours at x + side, which had their turn
     // just before, and in row y + dy. Returns whether a pixel changed.
     bool scanRow(int64_t y, int dy, int side) {
@@ -93,8 +107,11 @@ class Flood {
         const auto hear = [&](const Reach* from, int dx, int down, int32_t step) -> Offer {
             return {further(from[dx], step), parentAt(dx, down)};
         };
+        uint8_t* const parents = parents_ + y * width;
+        const uint8_t due = scan(dy, side);
         bool changed = false;
-        for (int64_t x = start;; x -= side) {
+        for (int64_t x = start; (x = nextMarked(parents, due, x, end - side, -side)) != end - side;
+             x -= side) {
             Offer offer{unreached, parentAt(0, 0)};
             if (x == start) {  // no diagonal here
                 if (dy) offer = hear(other + x, 0, dy, straight_);
@@ -112,9 +129,14 @@ class Flood {
                     offer = better(offer, hear(other + x, -side, dy, diagonal_));
                 }
             }
-            changed |= settle(x, y, offer);
-            if (x == end) return changed;
+            if (settle(x, y, offer)) {
+                changed = true;
+                callAround(x, y);
+            } else {
+                parents[x] &= ~due;
+            }
         }
+        return changed;
     }
 
     // Lets a pixel take an offer or follow its parent; returns whether it changed.
@@ -129,14 +151,15 @@ class Flood {
         const bool stays = offer.reach.level < own.level && sameLevel(own.level, level) && own.distance < 2;
         const bool takes = earlier(offer.reach, own) && !stays;
         if (takes) {
-            parents_[i] = offer.parent;
+            parents_[i] = offer.parent | allScans;
             own = offer.reach;
         }
-        const uint16_t parentLabel = (&label)[toParentLabel_[parents_[i]]];
+        const int parent = parents_[i] & parentMask;
+        const uint16_t parentLabel = (&label)[toParentLabel_[parent]];
         if (!takes) {
             if (label == parentLabel) return false;
-            const Reach parent = reached_[i + toParent_[parents_[i]]];
-            own = {parent.level, sameLevel(own.level, parent.level) ? further(parent, 1).distance : 0};
+            const Reach to = reached_[i + toParent_[parent]];
+            own = {to.level, sameLevel(own.level, to.level) ? further(to, 1).distance : 0};
         }
         if (level > own.level) own = {level, 0};
         label = parentLabel;

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 
 namespace qvl {
 
@@ -29,6 +30,16 @@ constexpr std::array<ptrdiff_t, 9> waysToParents(ptrdiff_t stride) {
         for (int dx = -1; dx <= 1; ++dx) ways[parentAt(dx, dy)] = dy * stride + dx;
     }
     return ways;
+}
+
+// The next of the positions x, x + step, ... before `end` whose byte has a bit of `mark`; step is 1 or -1.
+inline int64_t nextMarked(const uint8_t* bytes, uint8_t mark, int64_t x, int64_t end, int step) {
+    while (x != end && !(bytes[x] & mark)) {
+        uint64_t eight = ~uint64_t{0};
+        if ((end - x) * step >= 8) std::memcpy(&eight, bytes + (step > 0 ? x : x - 7), 8);
+        x += (eight & mark * 0x0101010101010101) == 0 ? 8 * step : step;
+    }
+    return x;
 }
 
 // Passes down and up the image until one up changes nothing. visitRow(y, dy, first) lets row y listen to row
