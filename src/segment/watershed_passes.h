@@ -20,8 +20,8 @@ constexpr auto euclideanSteps = [] {
 }();
 
 // Every pixel remembers which neighbour gave it its label, in one byte: a pixel whose parent joins another
-// region follows it.
-constexpr uint8_t parentAt(int dx, int dy) { return (dy + 1) * 3 + dx + 1; }
+// region follows it. Neighbours in the same row have the lowest numbers, then those on the left.
+constexpr uint8_t parentAt(int dx, int dy) { return (dy + 3) % 3 * 3 + dx + 1; }
 
 // The way from a pixel to its parent where rows lie `stride` elements apart.
 constexpr std::array<ptrdiff_t, 9> waysToParents(ptrdiff_t stride) {
@@ -56,6 +56,7 @@ void passUntilStable(int64_t height, uint8_t* rows, VisitRow visitRow) {
         rows[y + 1] |= changed;
         return changed;
     };
+    std::memset(rows - 1, 0, height + 2);
     bool first = true, changed = true;
     while (changed) {
         for (int64_t y = 0; y < height; ++y) visit(y, y > 0 ? -1 : 0, first);

@@ -1,7 +1,6 @@
 // Watershed of 8-bit images in passes over the image.
 #include <algorithm>
 #include <array>
-#include <cstring>
 
 #include "core/work_buffer.h"
 #include "segment/watershed.h"
@@ -16,41 +15,18 @@ namespace {
 constexpr int levelShift = 23;
 constexpr uint32_t unreached = 0x7FFFFFFF;
 
-// The key one step further on. Distances end a little below the next level, and an unreached pixel offers
-// nothing better than its own key.
-uint32_t further(uint32_t key, uint32_t step) {
-    const uint32_t limit = (key | ((1u << levelShift) - 1)) - 64;
-    return key + step <= limit ? key + step : key;
-}
+// Distances end this far below the next level, which leaves room for one more step.
+constexpr uint32_t longestStep = 64;
+uint32_t withinLevel(uint32_t key) { return std::min(key, (key | ((1u << levelShift) - 1)) - longestStep); }
 
-struct Offer {
-    uint32_t key;
-    uint8_t parent;
-};
-// The first stays on a tie.
-Offer better(Offer a, Offer b) { return b.key < a.key ? b : a; }
+// What a neighbour offers, as one number: the smallest key wins and, among equals, the first parent.
+using Offer = uint64_t;
+Offer offer(uint32_t key, uint8_t parent) { return uint64_t{key} << 8 | parent; }
 
-Offer betweenTwo(Offer a, Offer b) {
-    const Offer nearer = better(a, b);
-    const uint32_t apart = std::max(a.key, b.key) - nearer.key;
-    return {further(nearer.key, apart < 64 ? euclideanSteps<64>[apart] : 64), nearer.parent};
-}
-
-int64_t nextMarked(const uint8_t* marks, int64_t x, int64_t end) {
-    uint64_t eight = 0;
-    while (x < end && !marks[x]) {
-        if (x + 8 <= end) std::memcpy(&eight, marks + x, 8);
-        x += x + 8 <= end && eight == 0 ? 8 : 1;
-    }
-    return x;
-}
-int64_t previousMarked(const uint8_t* marks, int64_t x) {
-    uint64_t eight = 0;
-    while (x >= 0 && !marks[x]) {
-        if (x >= 7) std::memcpy(&eight, marks + x - 7, 8);
-        x -= x >= 7 && eight == 0 ? 8 : 1;
-    }
-    return x;
+Offer betweenTwo(uint32_t beside, uint8_t parentBeside, uint32_t over, uint8_t parentOver) {
+    const uint32_t nearer = std::min(beside, over), apart = std::max(beside, over) - nearer;
+    const uint32_t step = apart < 64 ? euclideanSteps<64>[apart] : 64;
+    return offer(nearer + step, over < beside ? parentOver : parentBeside);
 }
 
 template <Metric metric, class Label>
@@ -104,13 +80,14 @@ class Flood {
         const bool marks = !first || dy > 0;
         bool changed = false;
 
-        // Lets a pixel take an offer or follow its parent; returns its key.
-        const auto settle = [&](int64_t x, Offer offer) {
-            const uint32_t key = std::max(offer.key, uint32_t{levels[x]} << levelShift), own = keys[x];
+        // Lets a pixel take the best offer or follow its parent; returns its key.
+        const auto settle = [&](int64_t x, Offer best) {
+            const uint32_t key = std::max(withinLevel(best >> 8), uint32_t{levels[x]} << levelShift);
+            const uint32_t own = keys[x];
             const bool takes = key < own;
             if (takes) {
                 keys[x] = key;
-                parents[x] = offer.parent;
+                parents[x] = best;
             }
             const Label label = labels[x + toParentLabel_[parents[x]]];
             const bool changes = takes || label != labels[x];
@@ -123,37 +100,31 @@ class Flood {
             return takes ? key : own;
         };
 
-        uint32_t side = unreached;
-        for (int64_t x = 0; x < roi_.width; ++x) {
-            if (!first && !pending[x]) {
-                x = nextMarked(pending, x, roi_.width);
-                if (x == roi_.width) break;
-                side = keys[x - 1];
+        // What pixel x hears from row y + dy and from the pixel at x + side, whose key is `beside`.
+        const auto listen = [&](int64_t x, int side, uint32_t beside) {
+            if (euclidean) return betweenTwo(beside, parentAt(side, 0), over[x], parentAt(0, dy));
+            Offer best = offer(beside + straight_, parentAt(side, 0));
+            if (side > 0) return best;  // the other row was heard on the way from the left
+            best = std::min(best, offer(over[x] + straight_, parentAt(0, dy)));
+            if (metric == Metric::eightNeighbours && x > 0) {  // column 0 hears no diagonal
+                best = std::min(best, offer(over[x - 1] + diagonal_, parentAt(-1, dy)));
+                best = std::min(best, offer(over[x + 1] + diagonal_, parentAt(1, dy)));
             }
-            if (euclidean) {
-                side = settle(x, betweenTwo({side, parentAt(-1, 0)}, {over[x], parentAt(0, dy)}));
-            } else {
-                Offer offer{further(over[x], straight_), parentAt(0, dy)};
-                if (metric == Metric::eightNeighbours && x > 0) {  // column 0 hears no diagonal
-                    offer = better({further(over[x - 1], diagonal_), parentAt(-1, dy)}, offer);
-                    offer = better(offer, {further(over[x + 1], diagonal_), parentAt(1, dy)});
+            return best;
+        };
+        const auto scan = [&](int64_t x, int64_t end, int side) {
+            uint32_t beside = keys[x + side];
+            for (; x != end; x -= side) {
+                if (!first && !pending[x]) {
+                    x = nextMarked(pending, 1, x, end, -side);
+                    if (x == end) break;
+                    beside = keys[x + side];
                 }
-                side = settle(x, better({further(side, straight_), parentAt(-1, 0)}, offer));
+                beside = settle(x, listen(x, side, beside));
             }
-        }
-        side = keys[roi_.width - 1];
-        for (int64_t x = roi_.width - 2; x >= 0; --x) {
-            if (!first && !pending[x]) {
-                x = previousMarked(pending, x);
-                if (x < 0) break;
-                side = keys[x + 1];
-            }
-            if (euclidean) {
-                side = settle(x, betweenTwo({side, parentAt(1, 0)}, {over[x], parentAt(0, dy)}));
-            } else {
-                side = settle(x, {further(side, straight_), parentAt(1, 0)});
-            }
-        }
+        };
+        scan(0, roi_.width, -1);
+        scan(roi_.width - 2, -1, 1);
         return changed;
     }
 

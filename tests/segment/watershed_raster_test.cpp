@@ -97,3 +97,17 @@ TEST(WatershedRaster, ValuesThatAreNoLevels) {
         ASSERT_EQ(std::string::npos, text(marker).find('0')) << "image " << i << ": " << text(marker);
     }
 }
+
+// Distances on one level end before the next level begins.
+TEST(WatershedRaster, LongPlateau) {
+    Image<uint8_t> src(140000, 1), marker(140000, 1);
+    src.assign([](int64_t x, int64_t, int64_t) { return x == 139999 ? 1 : 0; });
+    marker.assign([](int64_t x, int64_t, int64_t) { return x == 0 ? 1 : x == 139999 ? 2 : 0; });
+    ASSERT_EQ(QVL_OK, grow(src, marker, 3, QVL_WATERSHED_RASTER));
+    EXPECT_EQ(1, marker.at(139998, 0));
+
+    src.assign([](int64_t, int64_t, int64_t) { return 255; });
+    marker.assign([](int64_t x, int64_t, int64_t) { return x == 0; });
+    ASSERT_EQ(QVL_OK, grow(src, marker, 3, QVL_WATERSHED_RASTER));
+    EXPECT_EQ(1, marker.at(139999, 0));
+}
