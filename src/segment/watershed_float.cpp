@@ -38,6 +38,7 @@ struct Offer {
 // The first stays on a tie.
 Offer better(Offer a, Offer b) { return earlier(b.reach, a.reach) ? b : a; }
 
+// Steps from two neighbours are one unit longer here than their formula says.
 Offer betweenTwo(Offer a, Offer b) {
     const Offer nearer = better(a, b);
     const int64_t apart = std::abs(int64_t{a.reach.distance} - b.reach.distance);
@@ -69,7 +70,8 @@ class Flood {
     void run() {
         passUntilStable(roi_.height, rows_, [this](int64_t y, int dy, bool) {
             const int first = dy > 0 ? 1 : -1;
-            return scanRow(y, dy, first) | scanRow(y, dy, -first);
+            const bool changed = scanRow(y, dy, first);
+            return scanRow(y, dy, -first) || changed;
         });
     }
 
@@ -146,8 +148,8 @@ class Flood {
         uint16_t& label = marker_.row(y)[x];
         const float level = ground(src_.row(y)[x]);
 
-        // A pixel that was reached on its own level and at most one step from where the flood rose to it is
-        // no better off with a flood from below.
+        // At the edge of its plateau, a pixel that the flood reached on its own level does not change sides
+        // for a flood from below.
         const bool stays = offer.reach.level < own.level && sameLevel(own.level, level) && own.distance < 2;
         const bool takes = earlier(offer.reach, own) && !stays;
         if (takes) {
@@ -177,29 +179,19 @@ class Flood {
                              toParentLabel_ = waysToParents(marker_.step / ptrdiff_t{sizeof(uint16_t)});
 };
 
-template <Metric metric>
-void flood(View<const float> src, View<uint16_t> marker, Size roi, int32_t straight, int32_t diagonal,
-           int32_t flag, uint8_t* buffer) {
-    Flood<metric> flood(src, marker, roi, straight, diagonal, buffer);
-    flood.run();
-    if (flag & (QVL_WATERSHED_LINES_4 | QVL_WATERSHED_LINES_8)) {
-        flood.markLines(flag & QVL_WATERSHED_LINES_8);
-    }
-}
-
 }  // namespace
 
 void watershedByPasses(View<const float> src, View<uint16_t> marker, Size roi, QvlNorm norm, int32_t flag,
                        uint8_t* buffer) {
-    if (norm == QVL_NORM_L1 || roi.width == 1) {
-        flood<Metric::fourNeighbours>(src, marker, roi, 1, 0, flag, buffer);
-    } else if (norm == QVL_NORM_INF) {
-        flood<Metric::eightNeighbours>(src, marker, roi, 1, 1, flag, buffer);
-    } else if (norm == QVL_NORM_L2) {
-        flood<Metric::eightNeighbours>(src, marker, roi, 11, 15, flag, buffer);
-    } else {
-        flood<Metric::euclidean>(src, marker, roi, 256, 0, flag, buffer);
-    }
+    withMetric(norm, roi.width, 256, [&]<Metric metric>(int straight, int diagonal) {
+        Flood<metric> flood(src, marker, roi, straight, diagonal, buffer);
+        flood.run();
+        if (flag & QVL_WATERSHED_LINES_8) {
+            flood.markLines(true);
+        } else if (flag & QVL_WATERSHED_LINES_4) {
+            flood.markLines(false);
+        }
+    });
 }
 
 }  // namespace qvl

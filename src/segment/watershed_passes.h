@@ -6,9 +6,26 @@
 #include <cstdint>
 #include <cstring>
 
+#include "qvlcv/types.h"
+
 namespace qvl {
 
 enum class Metric { fourNeighbours, eightNeighbours, euclidean };
+
+// Calls flood<metric>(straight, diagonal) with what a norm stands for: a metric and its steps. `unit` is the
+// length of a pixel for the Euclidean one.
+template <class Flood>
+void withMetric(QvlNorm norm, int64_t width, int unit, Flood flood) {
+    if (norm == QVL_NORM_L1 || width == 1) {
+        flood.template operator()<Metric::fourNeighbours>(1, 0);
+    } else if (norm == QVL_NORM_INF) {
+        flood.template operator()<Metric::eightNeighbours>(1, 1);
+    } else if (norm == QVL_NORM_L2) {
+        flood.template operator()<Metric::eightNeighbours>(11, 15);
+    } else {
+        flood.template operator()<Metric::euclidean>(unit, 0);
+    }
+}
 
 // The Euclidean metric measures in 1 / unit pixel. Where the neighbours beside a pixel and above or below it
 // have distances that differ by d < unit, the pixel lies this much further than the nearer one.

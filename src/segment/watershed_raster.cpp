@@ -1,6 +1,5 @@
 // Watershed of 8-bit images in passes over the image.
 #include <algorithm>
-#include <array>
 
 #include "core/work_buffer.h"
 #include "segment/watershed.h"
@@ -148,30 +147,20 @@ class Flood {
     std::array<ptrdiff_t, 9> toParentLabel_ = waysToParents(marker_.step / ptrdiff_t{sizeof(Label)});
 };
 
-template <Metric metric, class Label>
-void flood(View<const uint8_t> src, View<Label> marker, Size roi, uint32_t straight, uint32_t diagonal,
-           int32_t flag, uint8_t* buffer) {
-    Flood<metric, Label> flood(src, marker, roi, straight, diagonal, buffer);
-    flood.run();
-    if (flag & (QVL_WATERSHED_LINES_4 | QVL_WATERSHED_LINES_8)) {
-        flood.markLines(!(flag & QVL_WATERSHED_LINES_4));
-    }
-}
-
 }  // namespace
 
 template <class Label>
 void watershedByPasses(View<const uint8_t> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
                        uint8_t* buffer) {
-    if (norm == QVL_NORM_L1 || roi.width == 1) {
-        flood<Metric::fourNeighbours>(src, marker, roi, 1, 0, flag, buffer);
-    } else if (norm == QVL_NORM_INF) {
-        flood<Metric::eightNeighbours>(src, marker, roi, 1, 1, flag, buffer);
-    } else if (norm == QVL_NORM_L2) {
-        flood<Metric::eightNeighbours>(src, marker, roi, 11, 15, flag, buffer);
-    } else {
-        flood<Metric::euclidean>(src, marker, roi, 64, 0, flag, buffer);
-    }
+    withMetric(norm, roi.width, 64, [&]<Metric metric>(int straight, int diagonal) {
+        Flood<metric, Label> flood(src, marker, roi, straight, diagonal, buffer);
+        flood.run();
+        if (flag & QVL_WATERSHED_LINES_4) {
+            flood.markLines(false);
+        } else if (flag & QVL_WATERSHED_LINES_8) {
+            flood.markLines(true);
+        }
+    });
 }
 template void watershedByPasses(View<const uint8_t>, View<uint8_t>, Size, QvlNorm, int32_t, uint8_t*);
 template void watershedByPasses(View<const uint8_t>, View<uint16_t>, Size, QvlNorm, int32_t, uint8_t*);
