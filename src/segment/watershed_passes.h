@@ -54,7 +54,7 @@ inline int64_t nextMarked(const uint8_t* bytes, uint8_t mark, int64_t x, int64_t
     while (x != end && !(bytes[x] & mark)) {
         uint64_t eight = ~uint64_t{0};
         if ((end - x) * step >= 8) std::memcpy(&eight, bytes + (step > 0 ? x : x - 7), 8);
-        x += (eight & mark * 0x0101010101010101) == 0 ? 8 * step : step;
+        x += (eight & mark * uint64_t{0x0101010101010101}) == 0 ? 8 * step : step;
     }
     return x;
 }

@@ -17,7 +17,7 @@ void flood(View<const uint8_t> src, View<Label> marker, Size roi, int32_t flag, 
     // index serves them all.
     const int64_t stride = roi.width + 2, count = stride * (roi.height + 2), inside = stride + 1;
     WorkBuffer work(buffer);
-    LevelQueues queues(work.take<uint32_t>(count));
+    LevelQueues queues(work.take<uint32_t>(count - stride));  // nobody waits in the last row
     Label* const labels = work.take<Label>(count);
     uint8_t* const levels = work.take<uint8_t>(count);
     std::fill_n(labels, count, line);
