@@ -47,5 +47,6 @@
 #include "qvlcv/sobel_kernel.h"
 #include "qvlcv/types.h"
 #include "qvlcv/version.h"
+#include "qvlcv/watershed.h"
 
 #endif

@@ -1,0 +1,68 @@
+#include <cmath>
+
+#include "measure.h"
+
+using namespace qvl::bench;
+
+// Hills with a little noise, as in the gradient of a photograph.
+template <class T>
+static Picture<T> relief(QvlSize size, int channels = 1) {
+    Picture<T> picture(size, channels);
+    for (size_t i = 0; i < picture.pixels.size(); ++i) {
+        const size_t p = i / channels, x = p % size.width, y = p / size.width;
+        const double hills = std::sin(x * 0.11) * std::cos(y * 0.07) + std::sin((x + 2 * y) * 0.031);
+        picture.pixels[i] = static_cast<T>(120 + 50 * hills + int(picture.pixels[i]) % 16);
+    }
+    return picture;
+}
+
+// One seed in every block of 32 x 32.
+template <class Label>
+static Picture<Label> seeds(QvlSize size) {
+    Picture<Label> picture(size);
+    for (int y = 0; y < size.height; ++y) {
+        for (int x = 0; x < size.width; ++x) {
+            const bool isSeed = x % 32 == 16 && y % 32 == 16;
+            picture.pixels[size_t(y) * size.width + x] = isSeed ? 1 + (x / 32 + 7 * (y / 32)) % 250 : 0;
+        }
+    }
+    return picture;
+}
+
+template <class T, class Label, class Call, class GetSize>
+static void segment(const char* name, Call function, GetSize getSize, QvlNorm norm, int flag,
+                    int channels = 1) {
+    measure(name, small, size_t(small.width) * small.height * channels * sizeof(T), [=] {
+        int32_t bytes = 0;
+        getSize(small, &bytes);
+        return [=, src = relief<T>(small, channels), markers = seeds<Label>(small),
+                labels = seeds<Label>(small), buffer = std::vector<uint8_t>(bytes)]() mutable {
+            labels.pixels = markers.pixels;
+            return function(src.data(), src.step(), labels.data(), labels.step(), small, norm, flag,
+                            buffer.data());
+        };
+    });
+}
+
+static const bool added = add([] {
+    const auto queue = [](const char* name, QvlNorm norm, int flag) {
+        segment<uint8_t, uint8_t>(name, qvliSegmentWatershed_8u_C1IR,
+                                  qvliSegmentWatershedGetBufferSize_8u_C1R, norm, flag);
+    };
+    queue("Watershed_8u_queue_norm1", 1, QVL_WATERSHED_QUEUE);
+    queue("Watershed_8u_queue_norm0", 0, QVL_WATERSHED_QUEUE);
+    queue("Watershed_8u_queue_norm0_lines", 0, QVL_WATERSHED_QUEUE | QVL_WATERSHED_LINES_8);
+    for (const QvlNorm norm : {0, 1, 2, 3}) {
+        const std::string suffix = "_raster_norm" + std::to_string(norm);
+        segment<uint8_t, uint8_t>(("Watershed_8u" + suffix).c_str(), qvliSegmentWatershed_8u_C1IR,
+                                  qvliSegmentWatershedGetBufferSize_8u_C1R, norm, QVL_WATERSHED_RASTER);
+        segment<float, uint16_t>(("Watershed_32f16u" + suffix).c_str(), qvliSegmentWatershed_32f16u_C1IR,
+                                 qvliSegmentWatershedGetBufferSize_32f16u_C1R, norm, QVL_WATERSHED_RASTER);
+    }
+    segment<uint8_t, uint8_t>("SegmentGradient_8u_C1_norm1", qvliSegmentGradient_8u_C1IR,
+                              qvliSegmentGradientGetBufferSize_8u_C1R, 1, 0);
+    segment<uint8_t, uint8_t>("SegmentGradient_8u_C1_norm0", qvliSegmentGradient_8u_C1IR,
+                              qvliSegmentGradientGetBufferSize_8u_C1R, 0, 0);
+    segment<uint8_t, uint8_t>("SegmentGradient_8u_C3_norm1", qvliSegmentGradient_8u_C3IR,
+                              qvliSegmentGradientGetBufferSize_8u_C3R, 1, 0, 3);
+});

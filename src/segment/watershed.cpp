@@ -1,0 +1,76 @@
+#include "segment/watershed.h"
+
+#include <concepts>
+
+#include "core/check.h"
+
+namespace qvl {
+namespace {
+
+// Serves every algorithm, so that callers need not choose before they ask.
+template <class Source, class Label>
+Bytes bufferSize(Size roi) {
+    const Bytes w = roi.width, h = roi.height;
+    if constexpr (std::same_as<Source, float>) {
+        return h * w.roundedUp(4) * 9 + h + 66;
+    } else {
+        const Bytes queues = (w * h + 3) * 16 + (w + 2) * (h + 2) * sizeof(Label);
+        const Bytes passes = (h * 6 + 2) * (w * sizeof(Label)).roundedUp(32) + h + 66;
+        return std::max(queues, passes);
+    }
+}
+
+template <class Source, class Label>
+QvlStatus reportBufferSize(Size roi, int32_t* pBufferSize) {
+    Check check;
+    check.notNull(pBufferSize);
+    check.size(roi);
+    if (check.failed()) return check.status();
+    return report(bufferSize<Source, Label>(roi), pBufferSize);
+}
+
+template <class Source, class Label>
+QvlStatus watershed(View<const Source> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
+                    uint8_t* buffer) {
+    const bool byQueues = flag & QVL_WATERSHED_QUEUE, byPasses = flag & QVL_WATERSHED_RASTER;
+    Check check;
+    check.notNull(src.data, marker.data, buffer);
+    check.size(roi);
+    check.require([=] { return bufferSize<Source, Label>(roi).template fits<int32_t>(); }, QVL_ERR_SIZE);
+    check.steps(roi.width, sizeof(Source), src.step);
+    check.steps(roi.width, sizeof(Label), marker.step);
+    check.aligned(sizeof(Source), src.step);
+    check.aligned(sizeof(Label), marker.step);
+    if (std::same_as<Source, float>) check.require(!byQueues, QVL_ERR_MODE);
+    check.require(byQueues || byPasses, QVL_ERR_BAD_ARG);
+    check.require(norm >= 0 && norm <= (byQueues ? 1 : 3), QVL_ERR_BAD_ARG);
+    if (check.failed()) return check.status();
+
+    if constexpr (!std::same_as<Source, float>) {
+        if (byQueues) {
+            watershedByQueues(src, marker, roi, norm, flag, buffer);
+            return QVL_OK;
+        }
+    }
+    watershedByPasses(src, marker, roi, norm, flag, buffer);
+    return QVL_OK;
+}
+
+}  // namespace
+}  // namespace qvl
+
+using namespace qvl;
+
+#define WATERSHED(forms, Source, Label)                                                                \
+    QvlStatus qvliSegmentWatershed_##forms##_C1IR(const Source* pSrc, int32_t srcStep, Label* pMarker, \
+                                                  int32_t markerStep, QvlSize roiSize, QvlNorm norm,   \
+                                                  int32_t flag, uint8_t* pBuffer) {                    \
+        return watershed<Source, Label>({pSrc, srcStep}, {pMarker, markerStep}, roiSize, norm, flag,   \
+                                        pBuffer);                                                      \
+    }                                                                                                  \
+    QvlStatus qvliSegmentWatershedGetBufferSize_##forms##_C1R(QvlSize roiSize, int32_t* pBufferSize) { \
+        return reportBufferSize<Source, Label>(roiSize, pBufferSize);                                  \
+    }
+WATERSHED(8u, uint8_t, uint8_t)
+WATERSHED(8u16u, uint8_t, uint16_t)
+WATERSHED(32f16u, float, uint16_t)

@@ -1,0 +1,20 @@
+// The ways of flooding a relief from markers, behind one front that has checked the arguments.
+#pragma once
+
+#include "core/bytes.h"
+#include "image/view.h"
+#include "qvlcv/watershed.h"
+
+namespace qvl {
+
+template <class Label>
+void watershedByQueues(View<const uint8_t> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
+                       uint8_t* buffer);
+
+template <class Label>
+void watershedByPasses(View<const uint8_t> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
+                       uint8_t* buffer);
+void watershedByPasses(View<const float> src, View<uint16_t> marker, Size roi, QvlNorm norm, int32_t flag,
+                       uint8_t* buffer);
+
+}  // namespace qvl

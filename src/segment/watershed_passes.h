@@ -1,0 +1,86 @@
+// What the watersheds in passes over 8-bit and float images have in common.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+
+#include "qvlcv/types.h"
+
+namespace qvl {
+
+enum class Metric { fourNeighbours, eightNeighbours, euclidean };
+
+// Calls flood<metric>(straight, diagonal) with what a norm stands for: a metric and its steps. `unit` is the
+// length of a pixel for the Euclidean one.
+template <class Flood>
+void withMetric(QvlNorm norm, int64_t width, int unit, Flood flood) {
+    if (norm == QVL_NORM_L1 || width == 1) {
+        flood.template operator()<Metric::fourNeighbours>(1, 0);
+    } else if (norm == QVL_NORM_INF) {
+        flood.template operator()<Metric::eightNeighbours>(1, 1);
+    } else if (norm == QVL_NORM_L2) {
+        flood.template operator()<Metric::eightNeighbours>(11, 15);
+    } else {
+        flood.template operator()<Metric::euclidean>(unit, 0);
+    }
+}
+
+// The Euclidean metric measures in 1 / unit pixel. Where the neighbours beside a pixel and above or below it
+// have distances that differ by d < unit, the pixel lies this much further than the nearer one.
+template <int unit>
+constexpr auto euclideanSteps = [] {
+    std::array<uint16_t, unit> steps{};
+    for (int d = 0; d < unit; ++d) steps[d] = (d + __builtin_sqrt(2 * unit * unit - d * d)) / 2 + 0.5;
+    return steps;
+}();
+
+// Every pixel remembers which neighbour gave it its label, in one byte: a pixel whose parent joins another
+// region follows it. Neighbours in the same row have the lowest numbers, then those on the left.
+constexpr uint8_t parentAt(int dx, int dy) { return (dy + 3) % 3 * 3 + dx + 1; }
+
+// The way from a pixel to its parent where rows lie `stride` elements apart.
+constexpr std::array<ptrdiff_t, 9> waysToParents(ptrdiff_t stride) {
+    std::array<ptrdiff_t, 9> ways{};
+    for (int dy = -1; dy <= 1; ++dy) {
+        for (int dx = -1; dx <= 1; ++dx) ways[parentAt(dx, dy)] = dy * stride + dx;
+    }
+    return ways;
+}
+
+// The next of the positions x, x + step, ... before `end` whose byte has a bit of `mark`; step is 1 or -1.
+inline int64_t nextMarked(const uint8_t* bytes, uint8_t mark, int64_t x, int64_t end, int step) {
+    while (x != end && !(bytes[x] & mark)) {
+        uint64_t eight = ~uint64_t{0};
+        if ((end - x) * step >= 8) std::memcpy(&eight, bytes + (step > 0 ? x : x - 7), 8);
+        x += (eight & mark * uint64_t{0x0101010101010101}) == 0 ? 8 * step : step;
+    }
+    return x;
+}
+
+// Passes down and up the image until one up changes nothing. visitRow(y, dy, first) lets row y listen to row
+// y + dy and returns whether a pixel changed; dy is 0 where there is no such row. The first pass in each
+// direction visits every row, later ones those that changed or lie beside a change: `rows` has a byte for
+// each row, and for one before the first and one behind the last.
+template <class VisitRow>
+void passUntilStable(int64_t height, uint8_t* rows, VisitRow visitRow) {
+    const auto visit = [&](int64_t y, int dy, bool first) {
+        if (!first && !rows[y]) return false;
+        const bool changed = visitRow(y, dy, first);
+        rows[y - 1] |= changed;
+        rows[y] = changed;
+        rows[y + 1] |= changed;
+        return changed;
+    };
+    std::memset(rows - 1, 0, height + 2);
+    bool first = true, changed = true;
+    while (changed) {
+        for (int64_t y = 0; y < height; ++y) visit(y, y > 0 ? -1 : 0, first);
+        changed = first;
+        for (int64_t y = height - 2; y >= 0; --y) changed |= visit(y, 1, first);
+        first = false;
+    }
+}
+
+}  // namespace qvl
