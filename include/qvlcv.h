@@ -16,10 +16,12 @@
  * How the names are built: qvli, the operation, the types of source and destination, and letters for the
  * form:
  *
- *   C1, C3, C4   channels              C3C   three channels, one of them used (the channel of interest, 1 to
- * 3) R            works on a region     I     in place: the last image is read and written M            with
- * a mask image: pixels take part where their mask byte is not 0 L            at the end: 64-bit sizes and
- * steps
+ *   C1, C3, C4   one, three or four channels, interleaved
+ *   C3C          three channels, one of them used: the channel of interest, 1 to 3
+ *   R            works on a region of an image
+ *   I            in place: the last image is read and written
+ *   M            with a mask image: pixels take part where their mask byte is not 0
+ *   _L           64-bit sizes and steps
  */
 #ifndef QVLCV_H
 #define QVLCV_H
