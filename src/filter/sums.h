@@ -32,9 +32,9 @@ void withTaps(Taps taps, int count, F f) {
         f(array);
         return true;
     };
-    if (unrolled(std::array<Tap, 3>()) || unrolled(std::array<Tap, 5>()) || unrolled(std::array<Tap, 7>()))
-        return;
-    f(AnyTaps<Taps>{taps, count});
+    const bool isUsual =
+        unrolled(std::array<Tap, 3>()) || unrolled(std::array<Tap, 5>()) || unrolled(std::array<Tap, 7>());
+    if (!isUsual) f(AnyTaps<Taps>{taps, count});
 }
 
 // Calls sum(cells, x, n) for outputs x .. x + n - 1 until all `count` are done, with the cells that they
