@@ -25,7 +25,9 @@ struct Lowpass {
 template <int k>
 struct SobelCross {
     static constexpr int taps = k;
-    static auto row(auto p) { return std::array{-Sobel<k>::difference(p)}; }
+    static auto row(auto p) {  // left minus right
+        return std::array{Sobel<k>::difference([=](int step) { return p(-step); })};
+    }
     static auto column(auto r) { return Sobel<k>::difference(r); }
 };
 

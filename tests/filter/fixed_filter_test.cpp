@@ -109,6 +109,18 @@ TEST(FixedFilter, FloatImagesInPlace) {
     }
 }
 
+TEST(FixedFilter, SobelCrossKeepsTheSignOfZero) {
+    // Left minus right is 0 within the flat image and -0 in the rows of a negative constant around it.
+    Image<float> src(3, 2), dst(3, 2);
+    src.assign([](int64_t, int64_t, int64_t) { return 7.0f; });
+    Buffer buffer(5000);
+    ASSERT_EQ(QVL_OK,
+              qvliFilterSobelCrossBorder_32f_C1R(src.data(), src.step(), dst.data(), dst.step(), src.size(),
+                                                 QVL_MASK_3X3, QVL_BORDER_CONSTANT, -1, buffer));
+    EXPECT_FALSE(std::signbit(dst.at(1, 0))) << "0 - -0";
+    EXPECT_TRUE(std::signbit(dst.at(1, 1))) << "-0 - 0";
+}
+
 TEST(FixedFilter, ReportsItsBufferSize) {
     const auto size = [](auto getBufferSize, QvlSize roi, QvlMaskSize mask) {
         int32_t bytes = -1;
