@@ -7,7 +7,7 @@
 QVL_BEGIN_DECLS
 
 typedef struct QvlFgmmModel {
-    uint32_t history;        /* frames over which the automatic learning rate falls */
+    uint32_t history;        /* the automatic learning rate falls to 1 / history */
     uint32_t componentCount; /* Gaussians for each pixel, 1 .. maxComponents; Init uses maxComponents */
     float initialVariance;   /* of a new Gaussian */
     float minVariance, maxVariance;

@@ -118,7 +118,7 @@ QVL_API QvlStatus qvliNormDiff_L2_32f_C3CMR(const float* pSrc1, int32_t src1Step
  * |src1 - src2| / |src2|, the second image being the reference.
  *
  * QVL_WARN_ZERO_DIVISOR: the norm of the reference is 0 or NaN, or the mask selects no pixel. The result is
- * +infinity where the images differ, and NaN where they do not.
+ * +infinity if the reference is 0 and the image is not, and NaN otherwise.
  */
 QVL_API QvlStatus qvliNormRel_Inf_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step, const uint8_t* pSrc2,
                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,

@@ -157,9 +157,10 @@ struct Learning {
 void background(const Gaussian* g, int n, float enough, uint8_t* to) {
     float weight = 0;
     Colour sum = {};
-    for (int j = 0; j < n && !(weight > enough); ++j) {
+    for (int j = 0; j < n; ++j) {
         weight += g[j].weight;
         for (int c = 0; c < 3; ++c) sum[c] += g[j].mean[c] * g[j].weight;
+        if (weight > enough) break;
     }
     const float scale = 1 / weight;
     for (int c = 0; c < 3; ++c) {

@@ -65,6 +65,12 @@ TEST(Background, LearnsWhatStays) {
     EXPECT_EQ((Colour{200, 20, 20}), video.learnt());
 
     EXPECT_EQ(255, Video(1, 1, usual()).see(grey(0))) << "black is no shadow";
+
+    QvlFgmmModel model = usual();
+    model.backgroundWeight = -1;
+    Video foreground(1, 1, model);
+    foreground.see(grey(50));
+    EXPECT_EQ(grey(50), foreground.learnt()) << "the heaviest Gaussian counts in any case";
 }
 
 TEST(Background, LearningRate) {
