@@ -323,7 +323,8 @@ QVL_API QvlStatus qvliMorphInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSiz
  * maskSize.width / 2 * 2 columns or maskSize.height / 2 * 2 rows are read, and the result is that of the
  * larger image. Flags of 0x100 to 0x800 stand for pixels that count in the first pass only, half as many. The
  * border value is read for QVL_BORDER_CONSTANT only. The destination may be the source. Statuses:
- * QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64 (a size of 2^31 - 1 or more), QVL_ERR_STEP,
+ * QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64 (a size of 2^31 - 1 or more), QVL_ERR_STEP (also for a
+ * source whose rows are too short for the region with half of the columns that count in both passes),
  * QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER. A step of 2^31 - 1 or more gives QVL_ERR_STEP or QVL_ERR_SIZE_64, but
  * for bit images.
  */

@@ -93,16 +93,27 @@ void checkSides(Check& check, QvlBorderType code) {
     check.require((code & ~0xFFF) == 0 && (hasKind(code) || (code & 0xF0) == 0xF0), QVL_ERR_BORDER);
 }
 
-// What only the passes test.
+// The first pass covers the margins as well, and so must the step of the source.
+void checkFirstRegion(Check& check, auto a) {
+    if (check.failed()) return;
+    a.roi = Margins(Element(a.spec), a.code).around(a.roi);
+    a.dst.step = a.src.step;
+    a.checkRegion(check);
+}
+
+// What only the passes test, the first before the second.
 template <class Operation, int channels, class T>
 void checkPasses(Check& check, const Pixels<channels, T>& a) {
+    checkFirstRegion(check, a);
     check.require(a.src.step < most32, a.template stepLimit<typename Operation::First>);
     check.require(a.dst.step < most32, a.template stepLimit<typename Operation::Second>);
 }
 template <class Operation>
 void checkPasses(Check& check, const Bits& a) {
-    a.checkOffsets(check);
+    check.require(a.src.offset >= 0, QVL_ERR_SIZE);
+    checkFirstRegion(check, a);
     check.require(passKind(a.code) != QVL_BORDER_MIRROR, QVL_ERR_BORDER);
+    check.require(a.dst.offset >= 0, QVL_ERR_SIZE);
 }
 
 template <class Operation>

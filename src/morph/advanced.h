@@ -105,24 +105,31 @@ struct Bits : BitArguments {
     }
 };
 
-// First from the source to an image in the work buffer, Second from there to the destination. On the sides
-// where the second border finds pixels in memory, the image between them goes on by half a mask. A turned
-// mask may reach less far, but a reflection on a narrow image does not.
+// How far the image between two passes goes on beyond the region: by half a mask on the sides where the
+// second pass finds pixels in memory. A turned mask may reach less far, but a reflection on a narrow image
+// does not.
+struct Margins {
+    int64_t left, right, top, bottom;
+
+    Margins(const Element& element, QvlBorderType second)
+        : left(second & QVL_BORDER_LEFT_IN_MEMORY ? element.width / 2 : 0),
+          right(second & QVL_BORDER_RIGHT_IN_MEMORY ? element.width / 2 : 0),
+          top(second & QVL_BORDER_TOP_IN_MEMORY ? element.height / 2 : 0),
+          bottom(second & QVL_BORDER_BOTTOM_IN_MEMORY ? element.height / 2 : 0) {}
+    Size around(Size roi) const { return {left + roi.width + right, top + roi.height + bottom}; }
+};
+
+// First from the source to an image in the work buffer, Second from there to the destination.
 template <class First, class Second>
 void twoPasses(const auto& a, Border first, Border second) {
     const Element element(a.spec);
-    const auto margin = [&](QvlBorderType side, int64_t maskSize) {
-        return second.code & side ? maskSize / 2 : 0;
-    };
-    const int64_t left = margin(QVL_BORDER_LEFT_IN_MEMORY, element.width),
-                  right = margin(QVL_BORDER_RIGHT_IN_MEMORY, element.width),
-                  top = margin(QVL_BORDER_TOP_IN_MEMORY, element.height),
-                  bottom = margin(QVL_BORDER_BOTTOM_IN_MEMORY, element.height);
-    const Size all{left + a.roi.width + right, top + a.roi.height + bottom};
+    const Margins margins(element, second.code);
+    const Size all = margins.around(a.roi);
     WorkBuffer work(a.buffer);
     const auto between = a.take(work, all);
-    a.template pass<First>(a.at(a.src, -left, -top), between, all, element, first, work);
-    a.template pass<Second>(a.at(between, left, top), a.dst, a.roi, element.second(), second, work);
+    a.template pass<First>(a.at(a.src, -margins.left, -margins.top), between, all, element, first, work);
+    a.template pass<Second>(a.at(between, margins.left, margins.top), a.dst, a.roi, element.second(), second,
+                            work);
 }
 
 // Dilation minus erosion. The destination may be the source: it is written last.

@@ -33,8 +33,8 @@ QvlStatus getBufferSize(Size roi, QvlDataType type, int32_t channels, int32_t* p
 }
 
 // The functions below are written for dilation: markers grow to the larger of two values and are limited to
-// the smaller. Erosion exchanges the two. A NaN in the mask is a wall: its marker becomes a NaN, too, and
-// loses every comparison.
+// the smaller. Erosion exchanges the two. A marker as large as the mask takes its bits, the sign of a zero
+// included. A NaN in the mask is a wall: its marker becomes a NaN, too, and loses every comparison.
 
 // The row step: every pixel takes what its neighbours in the row beside have. Tells whether one grew.
 template <class Grow, class Limit, bool corners, class T>
@@ -47,7 +47,7 @@ bool takeFrom(const T* beside, const T* mask, T* marker, int64_t width) {
             now = Grow::of(loadAt<V>(beside + std::max<int64_t>(x - 1, 0)), now);
             now = Grow::of(loadAt<V>(beside + std::min(x + 1, width - 1)), now);
         }
-        now = Limit::of(loadAt<V>(mask + x), now);
+        now = Limit::of(now, loadAt<V>(mask + x));
         storeAt(marker + x, now);
         grew |= any(Grow::wins(now, old));
     };
@@ -85,7 +85,8 @@ void sweep(const T* mask, T* marker, int64_t width) {
     int64_t done = 0;
     for (; done + lanes <= width; done += lanes) {
         const int64_t x = toRight ? done : width - lanes - done;
-        V way = loadAt<V>(mask + x), now = loadAt<V>(marker + x);
+        const V limit = loadAt<V>(mask + x);
+        V way = limit, now = loadAt<V>(marker + x);
         if (any(Grow::wins(Limit::of(way, moved<toRight, 1>(now, before)), now))) {
             way = Grow::of(way, nothing);  // no way through a NaN
             const auto travel = [&]<int distance>(std::integral_constant<int, distance>) {
@@ -99,6 +100,7 @@ void sweep(const T* mask, T* marker, int64_t width) {
             travel(std::integral_constant<int, 4>());
             travel(std::integral_constant<int, 8>());
             now = Grow::of(Limit::of(way, broadcast(before[toRight ? lanes - 1 : 0])), now);
+            now = Limit::of(now, limit);  // of equal zeros that of the mask
             storeAt(marker + x, now);
         }
         before = now;
@@ -106,7 +108,7 @@ void sweep(const T* mask, T* marker, int64_t width) {
     T last = before[toRight ? lanes - 1 : 0];
     for (; done < width; ++done) {
         const int64_t x = toRight ? done : width - 1 - done;
-        last = marker[x] = Limit::of(mask[x], Grow::of(last, marker[x]));
+        last = marker[x] = Limit::of(Grow::of(last, marker[x]), mask[x]);
     }
 }
 

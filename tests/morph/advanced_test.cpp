@@ -339,6 +339,7 @@ TEST(MorphAdvanced, FirstFailureDecidesIn64BitForms) {
         {{false, 16, 1, 0x1001}, -225, -225, -225, -225, -225, -225},
         {{false, 16, 1, 0xF2}, 0, 0, 0, -225, -225, -225},
         {{false, 16, 1, 0x1F0}, 0, 0, 0, 0, 0, 0},
+        {{false, 4, 1, 0xC1}, -16, -16, -16, 0, 0, -16},  // three pixels for the first pass
         {{false, 12 * most + 12, most, 0}, -225, -225, -232, -232, -232, -232},
         {{false, 12 * most + 12, most, 1}, -232, -232, -232, -232, -232, -232},
         {{false, most + 1, 1, 1}, -232, -16, -16, -16, -16, -232},
@@ -400,7 +401,8 @@ TEST(MorphAdvanced, FirstFailureDecidesForBits) {
         {{false, 8, 64, 3, true, -1}, -6, -6, -6, -6, -6, -6},
         {{false, 8, 64, 3}, -225, -225, -225, -225, -225, -225},
         {{false, 8, 64, 5}, 0, 0, -225, 0, 0, 0},
-        {{false, 8, 64, 0x1F0}, -225, -225, -225, 0, 0, -225},
+        {{false, 8, 62, 0x1F0}, -225, -225, -225, 0, 0, -225},
+        {{false, 8, 64, 0x1F0}, -225, -225, -225, -16, -16, -225},  // 66 pixels for the first pass
         {{false, 8, 64, 1}, 0, 0, 0, 0, 0, 0},
         {{false, 7, 57, 1}, -16, -16, -16, -16, -16, -16},
     };
@@ -425,6 +427,11 @@ TEST(MorphAdvanced, FirstFailureDecidesForBits) {
         EXPECT_EQ(c.tophat, wide(qvliMorphTophat_1u_C1R_L)) << line;
         EXPECT_EQ(c.gradient, wide(qvliMorphGradient_1u_C1R_L)) << line;
     }
+    // The first pass refuses the border before the second one sees the destination.
+    Row row;
+    uint8_t src = 0, dst = 0;
+    EXPECT_EQ(QVL_ERR_BORDER, qvliMorphOpen_1u_C1R_L(&src, 1, 0, &dst, 1, -1, {1, 1}, QVL_BORDER_MIRROR,
+                                                     nullptr, row, row.buffer));
 }
 
 TEST(MorphAdvanced, ModesAreFour) {

@@ -97,6 +97,21 @@ TEST(MorphReconstruct, NotANumberIsAWallAndEndsNothing) {
     expectReconstructed<double>(QVL_64F, qvliMorphReconstructErode_64f_C1IR, smaller, true);
 }
 
+TEST(MorphReconstruct, ZerosHaveTheSignOfTheMask) {
+    Image<float> mask(9, 2), marker(9, 2);  // vectors, single pixels and a second row
+    mask.assign([](int64_t x, int64_t y, int64_t) { return (x + y) % 2 ? -0.0f : 0.0f; });
+    marker.assign([](int64_t x, int64_t y, int64_t) { return x + y == 0 ? 1.0f : -1.0f; });
+    Buffer buffer(16 * 9 + 2 + 164);
+    ASSERT_EQ(QVL_OK, qvliMorphReconstructDilate_32f_C1IR(mask.data(), mask.step(), marker.data(),
+                                                          marker.step(), mask.size(), buffer, QVL_NORM_L1));
+    for (int y = 0; y < 2; ++y) {
+        for (int x = 0; x < 9; ++x) {
+            EXPECT_EQ(0, marker.at(x, y));
+            EXPECT_EQ(std::signbit(mask.at(x, y)), std::signbit(marker.at(x, y))) << x << ", " << y;
+        }
+    }
+}
+
 TEST(MorphReconstruct, BufferSize) {
     constexpr int32_t untouched = -1, many = 0x7FFFFFFF;
     const struct {
