@@ -16,6 +16,9 @@ QVL_BEGIN_DECLS
  * Its position ((width - 1) / 2, (height - 1) / 2) lies on the result pixel. It is not reflected. A mask
  * without any element leaves the image as it is.
  *
+ * Where only -infinity lies under the mask, dilation gives it if both sides of the mask are odd and every
+ * element is set, and the lowest finite number otherwise; erosion does the same with +infinity.
+ *
  * Border codes: QVL_BORDER_REPLICATE, QVL_BORDER_MIRROR (not for bit images), QVL_BORDER_CONSTANT with a
  * value for every channel, or QVL_BORDER_NEUTRAL, where pixels outside never decide; each with the flags of
  * the sides that have real pixels beyond them: maskSize.width / 2 columns, maskSize.height / 2 rows.

@@ -82,17 +82,19 @@ class Morph {
     using T = typename Rows::T;
     using Sum = Combined<Op, T, typename Rows::Row>;
 
-    // Any size at the same cost a row. Rows beyond the image count as the constant, or for nothing.
+    // Any size at the same cost a row. The nearest row stands for a reflected one: both lie in the window.
     void rectangle(WorkBuffer& work) const {
-        const Axis present{roi_.height, QVL_BORDER_NEUTRAL, down_.low, down_.high};
+        Axis nearest = down_;
+        if (nearest.kind == QVL_BORDER_MIRROR) nearest.kind = QVL_BORDER_REPLICATE;
         LastRows<Op, T> window(work, element_.height, rowLength_);
         for (int64_t p = -element_.above; p < roi_.height + element_.below(); ++p) {
             T* row = window.next();
-            if (present.source(p) == p) {
-                rows_.read(p, row);
-                slide<Op>(rows_, row, row, roi_.width, element_.width, rows_.skip());
-            } else {
+            const int64_t s = nearest.source(p);
+            if (s == Axis::none) {
                 rows_.fill(row, roi_.width);
+            } else {
+                rows_.read(s, row);
+                slide<Op>(rows_, row, row, roi_.width, element_.width, rows_.skip());
             }
             const int64_t y = p - element_.below();
             window.advance(y < 0 ? nullptr : rows_.out(y), rows_.length(roi_.width));

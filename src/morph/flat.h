@@ -8,12 +8,10 @@
 
 namespace qvl {
 
-// The two operations. `neutral` loses against every number, `nothing` against infinity as well.
+// The two operations: `b` where one is a NaN. `neutral` loses against every number but an infinity.
 struct Dilation {
     template <class T>
     static constexpr T neutral = std::numeric_limits<T>::lowest();
-    template <class T>
-    static constexpr T nothing = std::floating_point<T> ? -std::numeric_limits<T>::infinity() : neutral<T>;
     template <class T>
     static T of(T a, T b) {
         return a > b ? a : b;
@@ -22,8 +20,6 @@ struct Dilation {
 struct Erosion {
     template <class T>
     static constexpr T neutral = std::numeric_limits<T>::max();
-    template <class T>
-    static constexpr T nothing = std::floating_point<T> ? std::numeric_limits<T>::infinity() : neutral<T>;
     template <class T>
     static T of(T a, T b) {
         if constexpr (std::same_as<T, uint16_t>) {  // vectors have a minimum of signed words only
@@ -58,10 +54,11 @@ struct PixelRows {
     }
     T* out(int64_t y) const { return dst.row(y); }
     void done(int64_t y) const {
-        // Only a full window around its pixel gives infinities; any other starts from the neutral value.
+        // Only a full window around its pixel gives infinities; any other starts from the neutral value,
+        // which comes first here as well: a NaN must not turn into it.
         if (std::floating_point<T> && !(element.full() && element.width % 2 && element.height % 2)) {
             T* const row = dst.row(y);
-            for (T* p = row; p < row + length(across.size); ++p) *p = Op::of(*p, Op::template neutral<T>);
+            for (T* p = row; p < row + length(across.size); ++p) *p = Op::of(Op::template neutral<T>, *p);
         }
     }
 };
@@ -80,9 +77,7 @@ void morph(View<const T> src, View<T> dst, Size roi, const Element& element, Bor
     }
     T outside[channels];
     for (int c = 0; c < channels; ++c) {
-        outside[c] = border.kind() == QVL_BORDER_CONSTANT  ? value[c]
-                     : border.kind() == QVL_BORDER_NEUTRAL ? Op::template neutral<T>
-                                                           : Op::template nothing<T>;
+        outside[c] = border.kind() == QVL_BORDER_CONSTANT ? value[c] : Op::template neutral<T>;
     }
     const Rows rows{source, dst, element, border.across(roi.width), reinterpret_cast<const P&>(outside)};
     Morph<Op, Rows>(rows, roi, element, border.down(roi.height)).run(work);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <limits>
 
 #include "qvlcv.h"
@@ -237,5 +238,25 @@ TEST(Morph, OnlyAFullWindowOfOddSizeGivesInfinity) {
         float dst = 0;
         ASSERT_EQ(QVL_OK, qvliDilateBorder_32f_C1R(&src, 4, &dst, 4, {1, 1}, c.code, 0, row, row.buffer));
         EXPECT_EQ(c.result, dst) << c.mask.size() << " elements, code " << c.code;
+    }
+}
+
+TEST(Morph, ImagesOfNaNStayNaN) {
+    for (const Mask& mask : masks()) {
+        Image<float> src(5, 9), dst(5, 9);
+        src.assign([](int64_t, int64_t, int64_t) { return std::numeric_limits<float>::quiet_NaN(); });
+        int32_t specSize = 0, bufferSize = 0;
+        ASSERT_EQ(QVL_OK,
+                  qvliMorphologyBorderGetSize_32f_C1R(src.size(), mask.size(), &specSize, &bufferSize));
+        Buffer spec(specSize), buffer(bufferSize);
+        ASSERT_EQ(QVL_OK,
+                  qvliMorphologyBorderInit_32f_C1R(src.size(), mask.bytes.data(), mask.size(), spec, buffer));
+        for (const auto function : {qvliDilateBorder_32f_C1R, qvliErodeBorder_32f_C1R}) {
+            ASSERT_EQ(QVL_OK, function(src.data(), src.step(), dst.data(), dst.step(), src.size(),
+                                       QVL_BORDER_REPLICATE, 0, spec, buffer));
+            for (int64_t i = 0; i < 5 * 9; ++i) {
+                ASSERT_TRUE(std::isnan(dst.at(i % 5, i / 5))) << mask.width << " x " << mask.height;
+            }
+        }
     }
 }
