@@ -221,6 +221,7 @@ TEST(Separable, FirstFailureDecides) {
         {p, value, 18, 18, {3, 1}, 0x101, spec, QVL_ERR_BORDER},
         {p, value, 18, 18, {3, 1}, 5, spec, QVL_ERR_BORDER},
         {p, value, 18, 18, {3, 1}, 1, floatSpec, QVL_ERR_BAD_SPEC},
+        {p, value, 600000000, 600000000, {100000000, 1}, 1, spec, QVL_ERR_SIZE},  // as the size query
         {p, value, 18, 18, {3, 1}, 1, spec, QVL_OK},
     };
     for (const auto& c : cases) {
