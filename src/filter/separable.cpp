@@ -109,12 +109,17 @@ void filterRow(const Src* cells, const float* taps, int count, float reciprocal,
                   [=](int64_t i, auto sum) { storeFloats(dst + i, sum * reciprocal); });
 }
 
-// dst[i] = reciprocal * sum of taps[j] * rows[j][i], truncated
+// dst[i] = reciprocal * sum of taps[j] * rows[j][i], truncated. Float images have no divisor, and their sums
+// start from 0: none is -0.
 template <class Dst>
 void filterColumns(Window<float> rows, const float* taps, float reciprocal, Dst* dst, int64_t n) {
     const auto cells = [=](int j) { return rows[j]; };
     eachSum(taps, rows.taps, n, cells, InOrder(), [=](int64_t i, auto sum) {
-        storeTruncated(dst + i, sum * reciprocal);
+        if constexpr (std::same_as<Dst, float>) {
+            storeFloats(dst + i, sum + decltype(sum){});
+        } else {
+            storeTruncated(dst + i, sum * reciprocal);
+        }
     });
 }
 
