@@ -21,8 +21,7 @@
 #    define QVL_END_DECLS
 #endif
 
-/* Stops the compiler when a record that callers share with the library does not lie as the library reads it.
- */
+/* Stops the compiler when a record that callers share with the library does not lie as expected. */
 #define QVL_LAYOUT(name, holds) typedef char qvl_layout_##name[(holds) ? 1 : -1]
 
 /* What a function reports. Below 0: an error, nothing useful was written. Above 0: a warning. */

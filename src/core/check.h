@@ -36,8 +36,8 @@ class Check {
 
     // Every step holds a row of `width` pixels.
     constexpr void steps(int64_t width, int64_t pixelBytes, std::integral auto... steps) {
-        const Bytes row = Bytes(width) * pixelBytes;
-        require(((Bytes(steps) >= row) && ...), QVL_ERR_STEP);
+        const auto row = static_cast<__int128>(width) * pixelBytes;  // exact, whatever they are
+        require(((steps >= row) && ...), QVL_ERR_STEP);
     }
     constexpr void aligned(int64_t elementBytes, std::integral auto... steps) {
         require(((steps % elementBytes == 0) && ...), QVL_ERR_STEP_ALIGN);

@@ -37,6 +37,13 @@ void checkKernel(Check& check, int32_t kernelSize, QvlDataType dataType, int32_t
 
 constexpr Bytes kernelBlockSize(int32_t kernelSize) { return (Bytes(kernelSize) + 1).count / 2 * 4 + 128; }
 
+// The spec of the 32-bit functions. They use no more of it than the others; callers know the size.
+constexpr Bytes specSize32(int32_t kernelSize, QvlDataType dataType) {
+    const Bytes header = dataType == QVL_32F ? (Bytes(kernelSize) * 4).roundedUp(16) + 32
+                                             : (Bytes(kernelSize) * 2).roundedUp(8) + 36;
+    return header + kernelBlockSize(kernelSize);
+}
+
 // The ring has rows of floats, and one more row stands for what the ends of a row need.
 constexpr Bytes ringBufferSize(int64_t width, int32_t kernelSize, int32_t channels) {
     const Bytes row = (Bytes(width) * 4 * channels).roundedUp(64);
@@ -69,9 +76,9 @@ QvlStatus specSize(int32_t kernelSize, QvlDataType dataType, int32_t channels, I
     Check check;
     check.notNull(pInitBufferSize, pSpecSize);
     checkKernel(check, kernelSize, dataType, channels);
-    if (check.failed()) return check.status();
-    *pInitBufferSize = 64;
-    return report(kernelBlockSize(kernelSize), pSpecSize);
+    const QvlStatus status = check.report(kernelBlockSize(kernelSize), pSpecSize);
+    if (status == QVL_OK) *pInitBufferSize = 64;
+    return status;
 }
 
 // The kernel's right half as exp(-d * d / (2 sigma * sigma)) for the distances d = radius .. 0, divided by
@@ -95,15 +102,17 @@ void writeWeights(std::byte* weights, int32_t radius, float sigma) {
     storeAt(weights + int64_t{4} * radius, reciprocal);
 }
 
-QvlStatus init(Size roi, int32_t kernelSize, float sigma, QvlBorderType borderType,
-               QvlBorderType testedBorder, QvlDataType dataType, int32_t channels,
-               QvlFilterGaussianSpec* pSpec, const uint8_t* pBuffer) {
+template <class Roi>
+QvlStatus init(Roi roi, int32_t kernelSize, float sigma, QvlBorderType borderType, QvlDataType dataType,
+               int32_t channels, QvlFilterGaussianSpec* pSpec, const uint8_t* pBuffer) {
+    constexpr bool is32 = std::same_as<Roi, QvlSize>;
     Check check;
     check.notNull(pSpec, pBuffer);
     check.size(roi);
     checkKernel(check, kernelSize, dataType, channels);
     check.require(sigma > 0, QVL_ERR_BAD_ARG);
-    check.require(isFilterBorder(testedBorder), QVL_ERR_BORDER);
+    check.require(isFilterBorder(is32 ? borderType : withoutIdleKind(borderType)), QVL_ERR_BORDER);
+    check.require(!is32 || specSize32(kernelSize, dataType).fits<int32_t>(), QVL_ERR_SIZE);
     if (check.failed()) return check.status();
 
     storeAt(pSpec, QvlFilterGaussianSpec{kernelSize, {}, borderType});
@@ -231,9 +240,7 @@ QvlStatus qvliFilterGaussianGetBufferSize(QvlSize roi, int32_t kernelSize, QvlDa
 
     const Bytes needed = ringBufferSize(roi.width, kernelSize, channels);
     const Bytes customary = pipelinesBufferSize(roi, kernelSize, dataType, channels);
-    const Bytes header = dataType == QVL_32F ? (Bytes(kernelSize) * 4).roundedUp(16) + 32
-                                             : (Bytes(kernelSize) * 2).roundedUp(8) + 36;
-    const Bytes spec = header + kernelBlockSize(kernelSize);
+    const Bytes spec = specSize32(kernelSize, dataType);
     if (!needed.fits<int32_t>() || !spec.fits<int32_t>()) return QVL_ERR_SIZE;
     report(spec, pSpecSize);
     return report(customary.fits<int32_t>() ? std::max(needed, customary) : needed, pBufferSize);
@@ -253,13 +260,12 @@ QvlStatus qvliFilterGaussianGetBufferSize_L(QvlSizeL roi, int32_t kernelSize, Qv
 QvlStatus qvliFilterGaussianInit(QvlSize roi, int32_t kernelSize, float sigma, QvlBorderType borderType,
                                  QvlDataType dataType, int32_t channels, QvlFilterGaussianSpec* pSpec,
                                  uint8_t* pBuffer) {
-    return init(roi, kernelSize, sigma, borderType, borderType, dataType, channels, pSpec, pBuffer);
+    return init(roi, kernelSize, sigma, borderType, dataType, channels, pSpec, pBuffer);
 }
 QvlStatus qvliFilterGaussianInit_L(QvlSizeL roi, int32_t kernelSize, float sigma, QvlBorderType borderType,
                                    QvlDataType dataType, int32_t channels, QvlFilterGaussianSpec* pSpec,
                                    uint8_t* pInitBuffer) {
-    return init(roi, kernelSize, sigma, borderType, withoutIdleKind(borderType), dataType, channels, pSpec,
-                pInitBuffer);
+    return init(roi, kernelSize, sigma, borderType, dataType, channels, pSpec, pInitBuffer);
 }
 
 // Each line defines the 32-bit form, the _L form and the one that takes its border from the spec.

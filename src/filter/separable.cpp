@@ -55,6 +55,12 @@ QvlStatus init(const Tap* pRowKernel, const Tap* pColumnKernel, QvlSize kernel, 
     return QVL_OK;
 }
 
+constexpr Bytes bufferBytes(Size roi, QvlSize kernel, QvlDataType kernelType, int32_t channels) {
+    const Bytes ends = Bytes(kernel.width) * (kernelType == QVL_16S ? 2 : 4);
+    const Bytes ring = (Bytes(roi.width) + kernel.width + -1) * kernel.height;
+    return (ends + ring) * 4 * channels + Bytes(kernel.height) * 8 + 64;
+}
+
 template <class Int>
 QvlStatus bufferSize(Size roi, QvlSize kernel, QvlDataType dataType, QvlDataType kernelType, int32_t channels,
                      Int* pSize) {
@@ -66,11 +72,7 @@ QvlStatus bufferSize(Size roi, QvlSize kernel, QvlDataType dataType, QvlDataType
     check.notNull(pSize);
     check.require(isDataType && isKernelType(kernelType), QVL_ERR_DATA_TYPE);
     check.require(isChannelCount(channels), QVL_ERR_CHANNELS);
-    if (check.failed()) return check.status();
-
-    const Bytes ends = Bytes(kernel.width) * (kernelType == QVL_16S ? 2 : 4);
-    const Bytes ring = (Bytes(roi.width) + (kernel.width - 1)) * kernel.height;
-    return report((ends + ring) * 4 * channels + Bytes(kernel.height) * 8 + 64, pSize);
+    return check.report(bufferBytes(roi, kernel, kernelType, channels), pSize);
 }
 
 // The spec's taps as floats, whatever they are there. A float holds a 16-bit tap exactly.
@@ -107,17 +109,25 @@ void filterRow(const Src* cells, const float* taps, int count, float reciprocal,
                   [=](int64_t i, auto sum) { storeFloats(dst + i, sum * reciprocal); });
 }
 
-// dst[i] = reciprocal * sum of taps[j] * rows[j][i], truncated
+// dst[i] = reciprocal * sum of taps[j] * rows[j][i], truncated. Float images have no divisor, and their sums
+// start from 0: none is -0.
 template <class Dst>
 void filterColumns(Window<float> rows, const float* taps, float reciprocal, Dst* dst, int64_t n) {
-    eachSum(
-        taps, rows.taps, n, [=](int j) { return rows[j]; }, InOrder(),
-        [=](int64_t i, auto sum) { storeTruncated(dst + i, sum * reciprocal); });
+    const auto cells = [=](int j) { return rows[j]; };
+    eachSum(taps, rows.taps, n, cells, InOrder(), [=](int64_t i, auto sum) {
+        if constexpr (std::same_as<Dst, float>) {
+            storeFloats(dst + i, sum + decltype(sum){});
+        } else {
+            storeTruncated(dst + i, sum * reciprocal);
+        }
+    });
 }
 
+// `largestBuffer` is the most that the size query of the same width reports.
 template <class Src, class Dst, int C>
 QvlStatus filter(View<const Src> src, View<Dst> dst, Size roi, QvlBorderType borderType,
-                 const Src* pBorderValue, const QvlSeparableSpec* pSpec, uint8_t* pBuffer) {
+                 const Src* pBorderValue, const QvlSeparableSpec* pSpec, uint8_t* pBuffer,
+                 int64_t largestBuffer) {
     constexpr QvlDataType tapType =
         std::same_as<Src, uint16_t> || std::same_as<Src, float> ? QVL_32F : QVL_16S;
     const IgnoreDenormals control;
@@ -134,6 +144,9 @@ QvlStatus filter(View<const Src> src, View<Dst> dst, Size roi, QvlBorderType bor
     if (check.failed()) return check.status();
 
     const auto spec = loadAt<QvlSeparableSpec>(pSpec);
+    const Bytes needed = bufferBytes(roi, {spec.width, spec.height}, tapType, C);
+    if (!needed.fits<int64_t>() || needed > largestBuffer) return QVL_ERR_SIZE;
+
     const float reciprocal = 1.0f / static_cast<float>(spec.divisor);
     const int anchor = (spec.width - 1) / 2;
     const int64_t rowSize = roi.width * C;
@@ -216,7 +229,7 @@ QvlStatus qvliFilterSeparableGetBufferSize_L(QvlSizeL roi, QvlSize kernelSize, Q
                    QvlBorderType borderType, BorderValue borderValue, const QvlSeparableSpec* pSpec,       \
                    uint8_t* pBuffer) {                                                                     \
         return filter<Src, Dst, C>({pSrc, srcStep}, {pDst, dstStep}, roi, borderType, pBorderValue, pSpec, \
-                                   pBuffer);                                                               \
+                                   pBuffer, std::numeric_limits<Step>::max());                             \
     }
 #define FILTER_C1(name, Src, Dst)                                       \
     FILTER_FORM(name, Src, Dst, 1, int32_t, QvlSize, Src, &borderValue) \

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <limits>
 #include <vector>
 
 #include "core/check.h"
@@ -55,6 +56,9 @@ TEST(Check, KeepsTheFirstFailure) {
     EXPECT_EQ(QVL_ERR_STEP, status(steps(11, 3), aligned(11)));
     EXPECT_EQ(QVL_ERR_STEP, status(steps(-12, 3)));
     EXPECT_EQ(QVL_ERR_STEP, status(steps(0x7FFFFFFF, 0x7FFFFFFF))) << "a row longer than 32 bits can say";
+    constexpr int64_t most = std::numeric_limits<int64_t>::max(), least = std::numeric_limits<int64_t>::min();
+    EXPECT_EQ(QVL_ERR_STEP, status([=](Check& c) { c.steps(most / 2, 4, most); })) << "or 64 bits";
+    EXPECT_EQ(QVL_ERR_SIZE, status(steps(12, least), size(-1, 1))) << "the size is wrong, not the step";
     EXPECT_EQ(QVL_ERR_STEP_ALIGN, status(steps(13, 3), aligned(13)));
     EXPECT_EQ(QVL_ERR_NULL_PTR, status(notNull(null), [&](Check& c) {
                   c.require([&] { return *null == 0; }, QVL_ERR_BAD_SPEC);

@@ -139,7 +139,8 @@ TEST(Gaussian, ReportsSizes) {
     EXPECT_EQ(QVL_OK, qvliFilterGaussianGetBufferSize({1 << 24, 1 << 28}, 3, QVL_8U, 1, &spec, &buffer));
     EXPECT_EQ((4 << 26) + 100, buffer);
     EXPECT_EQ(QVL_ERR_SIZE, qvliFilterGaussianGetBufferSize({1 << 29, 1}, 3, QVL_8U, 1, &spec, &buffer));
-    EXPECT_EQ((4 << 26) + 100, buffer);
+    EXPECT_EQ(QVL_ERR_SIZE, qvliFilterGaussianGetSpecSize(0x7FFFFFFF, QVL_8U, 1, &spec, &buffer));
+    EXPECT_EQ((4 << 26) + 100, buffer) << "nothing is written beside a size that does not fit";
 }
 
 TEST(Gaussian, FirstFailureDecides) {
@@ -153,6 +154,7 @@ TEST(Gaussian, FirstFailureDecides) {
     EXPECT_EQ(QVL_ERR_CHANNELS, init(3, 0, 0, QVL_8U, 4));
     EXPECT_EQ(QVL_ERR_BAD_ARG, init(3, NAN, 0, QVL_8U, 1));
     EXPECT_EQ(QVL_ERR_BORDER, init(3, 1, 0xF5, QVL_8U, 1));
+    EXPECT_EQ(QVL_ERR_SIZE, init(0x7FFFFFFF, 1, 1, QVL_8U, 1)) << "no size is reported for such a spec";
     EXPECT_EQ(QVL_OK, qvliFilterGaussianInit_L({4, 4}, 3, 1, 0xF5, QVL_8U, 1, spec, buffer));
 
     int16_t p[100] = {};

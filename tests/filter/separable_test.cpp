@@ -164,6 +164,17 @@ TEST(Separable, InPlaceAndByTheRoundedReciprocal) {
         << "the exact sum is 162 x 256 x 256 - 1, single precision would round it up on the way";
 }
 
+TEST(Separable, SumsStartFromZero) {
+    const float tap = 1;
+    Buffer spec(200), buffer(1000);
+    ASSERT_EQ(QVL_OK, qvliFilterSeparableInit_32f(&tap, &tap, {1, 1}, QVL_32F, 1, spec));
+    Image<float> image(21, 1);  // in place, through vectors and single pixels
+    image.assign([](int64_t, int64_t, int64_t) { return -0.0f; });
+    ASSERT_EQ(QVL_OK, qvliFilterSeparable_32f_C1R(image.data(), image.step(), image.data(), image.step(),
+                                                  image.size(), QVL_BORDER_REPLICATE, 0, spec, buffer));
+    for (int x = 0; x < 21; ++x) EXPECT_FALSE(std::signbit(image.at(x, 0))) << x;
+}
+
 TEST(Separable, ReportsTheSizesThatItNeeds) {
     int32_t size = 0;
     int64_t sizeL = 0;
@@ -221,6 +232,7 @@ TEST(Separable, FirstFailureDecides) {
         {p, value, 18, 18, {3, 1}, 0x101, spec, QVL_ERR_BORDER},
         {p, value, 18, 18, {3, 1}, 5, spec, QVL_ERR_BORDER},
         {p, value, 18, 18, {3, 1}, 1, floatSpec, QVL_ERR_BAD_SPEC},
+        {p, value, 600000000, 600000000, {100000000, 1}, 1, spec, QVL_ERR_SIZE},  // as the size query
         {p, value, 18, 18, {3, 1}, 1, spec, QVL_OK},
     };
     for (const auto& c : cases) {
