@@ -26,7 +26,8 @@ enum {
  *
  * 8-bit sources take QVL_WATERSHED_QUEUE with norms 0 and 1 or QVL_WATERSHED_RASTER with all four; float
  * sources take QVL_WATERSHED_RASTER only, and read a NaN as the lowest level. Where both line bits are set,
- * raster floods follow LINES_4 on 8-bit and LINES_8 on float sources.
+ * raster floods follow LINES_4 on 8-bit and LINES_8 on float sources; queue floods follow LINES_8 between
+ * markers and LINES_4 elsewhere.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also where the buffer would pass 2^31 - 1 bytes), QVL_ERR_STEP,
  * QVL_ERR_STEP_ALIGN, QVL_ERR_MODE (a float source and QVL_WATERSHED_QUEUE), QVL_ERR_BAD_ARG (no algorithm,
