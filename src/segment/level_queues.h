@@ -73,19 +73,21 @@ void prefetchAround(const T* pixel, ptrdiff_t stride) {
 }
 
 // The region of `own` and the first `count` neighbours of a pixel, or `border` when there are several or
-// none. Labels of regions lie between 0 and `border`; the others do not count.
+// none. Labels of regions lie between 0 and `border`; the others do not count. Labels are multiples of `one`;
+// what else stands below it does not matter.
 template <class Label>
-Label regionAround(const Label* pixel, const Neighbours& neighbour, int count, Label own, Label border) {
+Label regionAround(const Label* pixel, const Neighbours& neighbour, int count, Label own, Label border,
+                   Label one = 1) {
     // Lowered by one, 0 becomes the highest label; raised until `border` is 0, the others become the lowest.
     const Label up = -border;
-    Label lowest = std::min<Label>(border - 1, own - 1), highest = own + up;
+    Label lowest = std::min<Label>(border - one, own - one), highest = own + up;
     for (int i = 0; i < count; ++i) {
         const Label label = pixel[neighbour[i]];
-        lowest = std::min<Label>(lowest, label - 1);
+        lowest = std::min<Label>(lowest, label - one);
         highest = std::max<Label>(highest, label + up);
     }
-    const Label region = lowest + 1;
-    return static_cast<Label>(region + up) == highest ? region : border;
+    const Label region = lowest + one, apart = (region + up) ^ highest;
+    return apart < one ? region & -one : border;
 }
 
 }  // namespace qvl
