@@ -1,4 +1,4 @@
-// What the floods that take one pixel after the other have in common.
+// For floods that take one pixel after the other: queues by level, and what lies around a pixel.
 #pragma once
 
 #include <algorithm>

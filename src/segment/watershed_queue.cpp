@@ -33,7 +33,7 @@ void flood(View<const uint8_t> src, View<Label> marker, Size roi, int32_t flag, 
             ++population[level];
         }
     }
-    // Whoever waits for a level to come has that level: there is room for all of its pixels.
+    // Who waits for a level to come has that level: each queue has room for all of its pixels.
     struct {
         uint32_t *first, *last;
     } queues[256];
@@ -47,6 +47,7 @@ void flood(View<const uint8_t> src, View<Label> marker, Size roi, int32_t flag, 
     const bool lines4 = flag & QVL_WATERSHED_LINES_4, lines8 = flag & QVL_WATERSHED_LINES_8;
     const int aroundSeeds = lines8 ? 8 : lines4 ? 4 : 0, aroundOthers = lines4 ? 4 : lines8 ? 8 : 0;
 
+    // Seeds with free neighbours start the flood.
     for (int64_t y = 0; y < roi.height; ++y) {
         for (int64_t x = 0; x < roi.width; ++x) {
             const int64_t i = inside + y * stride + x;
@@ -59,23 +60,25 @@ void flood(View<const uint8_t> src, View<Label> marker, Size roi, int32_t flag, 
             }
         }
     }
+    // Each level is flooded in rounds of two loops. Neither has a branch that hangs on the picture.
     for (int level = 0; level < 256; ++level) {
         auto [next, end] = queues[level];
         uint32_t*& joined = queues[level].last = reached;
         while (next != end) {
-            // First find all free neighbours of those who wait, without a branch that could be guessed wrong.
+            // Those who wait give their label to their free neighbours, or mark them until it is known.
             uint32_t *const start = joined, *found = start;
             for (; next != end; ++next) {
                 const int64_t pixel = *next;
                 const Cell label = aroundOthers ? line : cells[pixel] & line;
                 for (int i = 0; i < connectivity; ++i) {
-                    const int64_t n = pixel + neighbour[i], isFree = (int64_t{cells[n]} - one) >> 63;
+                    const int64_t n = pixel + neighbour[i];
+                    const int64_t free = (int64_t{cells[n]} - one) >> 63;  // -1 or 0
                     *found = n;
-                    found -= isFree;  // -1 or 0
-                    cells[n] |= label & isFree;
+                    found -= free;
+                    cells[n] |= label & free;
                 }
             }
-            // Then let them queue up; those at this level or below it come next.
+            // These queue up, for the next round unless they lie higher.
             for (next = start; next != found; ++next) {
                 Cell* const cell = cells + *next;
                 const uint8_t own = *cell;
