@@ -75,9 +75,8 @@ void prefetchAround(const T* pixel, ptrdiff_t stride) {
 // The region of `own` and the first `count` neighbours of a pixel, or `border` when there are several or
 // none. Labels of regions lie between 0 and `border`; the others do not count. Labels are multiples of `one`;
 // what else stands below it does not matter.
-template <class Label>
-Label regionAround(const Label* pixel, const Neighbours& neighbour, int count, Label own, Label border,
-                   Label one = 1) {
+template <uint32_t one = 1, class Label>
+Label regionAround(const Label* pixel, const Neighbours& neighbour, int count, Label own, Label border) {
     // Lowered by one, 0 becomes the highest label; raised until `border` is 0, the others become the lowest.
     const Label up = -border;
     Label lowest = std::min<Label>(border - one, own - one), highest = own + up;

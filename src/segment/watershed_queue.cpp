@@ -56,7 +56,7 @@ void flood(View<const uint8_t> src, View<Label> marker, Size roi, int32_t flag, 
             const uint8_t level = cells[i];
             if (std::any_of(&neighbour[0], &neighbour[connectivity], isFree)) *queues[level].last++ = i;
             if (aroundSeeds && cells[i] < line) {
-                cells[i] = regionAround<Cell>(cells + i, neighbour, aroundSeeds, cells[i], line, one);
+                cells[i] = regionAround<one>(cells + i, neighbour, aroundSeeds, cells[i], line);
             }
         }
     }
@@ -82,7 +82,7 @@ void flood(View<const uint8_t> src, View<Label> marker, Size roi, int32_t flag, 
             for (next = start; next != found; ++next) {
                 Cell* const cell = cells + *next;
                 const uint8_t own = *cell;
-                if (aroundOthers) *cell = regionAround<Cell>(cell, neighbour, aroundOthers, 0, line, one);
+                if (aroundOthers) *cell = regionAround<one>(cell, neighbour, aroundOthers, Cell{0}, line);
                 *queues[std::max<int>(own, level)].last++ = *next;
             }
             next = start;
