@@ -4,14 +4,14 @@
 
 using namespace qvl::bench;
 
-// Hills with a little noise, as in the gradient of a photograph.
+// Shaded shapes with the little noise that smoothing leaves in a photograph.
 template <class T>
 static Picture<T> relief(QvlSize size, int channels = 1) {
     Picture<T> picture(size, channels);
     for (size_t i = 0; i < picture.pixels.size(); ++i) {
         const size_t p = i / channels, x = p % size.width, y = p / size.width;
         const double hills = std::sin(x * 0.11) * std::cos(y * 0.07) + std::sin((x + 2 * y) * 0.031);
-        picture.pixels[i] = static_cast<T>(120 + 50 * hills + int(picture.pixels[i]) % 16);
+        picture.pixels[i] = static_cast<T>((hills > 0 ? 150 : 80) + 20 * hills + int(picture.pixels[i]) % 4);
     }
     return picture;
 }

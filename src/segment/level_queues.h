@@ -1,4 +1,4 @@
-// What the floods that take one pixel after the other have in common.
+// For floods that take one pixel after the other: queues by level, and what lies around a pixel.
 #pragma once
 
 #include <algorithm>
@@ -73,19 +73,20 @@ void prefetchAround(const T* pixel, ptrdiff_t stride) {
 }
 
 // The region of `own` and the first `count` neighbours of a pixel, or `border` when there are several or
-// none. Labels of regions lie between 0 and `border`; the others do not count.
-template <class Label>
+// none. Labels of regions lie between 0 and `border`; the others do not count. Labels are multiples of `one`;
+// what else stands below it does not matter.
+template <uint32_t one = 1, class Label>
 Label regionAround(const Label* pixel, const Neighbours& neighbour, int count, Label own, Label border) {
     // Lowered by one, 0 becomes the highest label; raised until `border` is 0, the others become the lowest.
     const Label up = -border;
-    Label lowest = std::min<Label>(border - 1, own - 1), highest = own + up;
+    Label lowest = std::min<Label>(border - one, own - one), highest = own + up;
     for (int i = 0; i < count; ++i) {
         const Label label = pixel[neighbour[i]];
-        lowest = std::min<Label>(lowest, label - 1);
+        lowest = std::min<Label>(lowest, label - one);
         highest = std::max<Label>(highest, label + up);
     }
-    const Label region = lowest + 1;
-    return static_cast<Label>(region + up) == highest ? region : border;
+    const Label region = lowest + one, apart = (region + up) ^ highest;
+    return apart < one ? region & -one : border;
 }
 
 }  // namespace qvl

@@ -37,8 +37,8 @@ constexpr auto euclideanSteps = [] {
 }();
 
 // Every pixel remembers which neighbour gave it its label, in one byte: a pixel whose parent joins another
-// region follows it. Neighbours in the same row have the lowest numbers, then those on the left.
-constexpr uint8_t parentAt(int dx, int dy) { return (dy + 3) % 3 * 3 + dx + 1; }
+// region follows it.
+constexpr uint8_t parentAt(int dx, int dy) { return 3 * dy + dx + 4; }
 
 // The way from a pixel to its parent where rows lie `stride` elements apart.
 constexpr std::array<ptrdiff_t, 9> waysToParents(ptrdiff_t stride) {

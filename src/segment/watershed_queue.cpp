@@ -1,9 +1,10 @@
 // Watershed pixel by pixel: the lowest comes first and, at one level, whoever was reached first.
 #include <algorithm>
 #include <limits>
+#include <type_traits>
 
 #include "core/work_buffer.h"
-#include "image/copy.h"
+#include "image/view.h"
 #include "segment/level_queues.h"
 #include "segment/watershed.h"
 
@@ -12,49 +13,85 @@ namespace {
 
 template <int connectivity, class Label>
 void flood(View<const uint8_t> src, View<Label> marker, Size roi, int32_t flag, uint8_t* buffer) {
-    constexpr Label line = std::numeric_limits<Label>::max();
-    // A frame of lines around the labels ends the flood there. All planes share its stride, so that one
-    // index serves them all.
-    const int64_t stride = roi.width + 2, count = stride * (roi.height + 2), inside = stride + 1;
+    // One number holds the label of a pixel above its level: below `one`, the pixel is free.
+    using Cell = std::conditional_t<sizeof(Label) == 1, uint16_t, uint32_t>;
+    constexpr int shift = 8 * sizeof(Label);
+    constexpr Cell one = 1 << shift, line = -one;
+
+    const int64_t stride = roi.width + 2, inside = stride + 1, count = roi.width * roi.height;
     WorkBuffer work(buffer);
-    LevelQueues queues(work.take<uint32_t>(count - stride));  // nobody waits in the last row
-    Label* const labels = work.take<Label>(count);
-    uint8_t* const levels = work.take<uint8_t>(count);
-    std::fill_n(labels, count, line);
-    const View<Label> result{labels + inside, static_cast<ptrdiff_t>(stride * sizeof(Label))};
-    copyRoi<Label>(marker, result, roi);
-    copyRoi<uint8_t>(src, {levels + inside, stride}, roi);
+    uint32_t* const waiting = work.take<uint32_t>(count);
+    uint32_t* const reached = work.take<uint32_t>(count);
+    Cell* const cells = work.take<Cell>(stride * (roi.height + 2));
+    std::fill_n(cells, stride * (roi.height + 2), line);  // a frame of lines ends the flood
+
+    uint32_t population[256] = {};
+    for (int64_t y = 0; y < roi.height; ++y) {
+        for (int64_t x = 0; x < roi.width; ++x) {
+            const uint8_t level = src.row(y)[x];
+            cells[inside + y * stride + x] = Cell{marker.row(y)[x]} << shift | level;
+            ++population[level];
+        }
+    }
+    // Who waits for a level to come has that level: each queue has room for all of its pixels.
+    struct {
+        uint32_t *first, *last;
+    } queues[256];
+    uint32_t* room = waiting;
+    for (int level = 0; level < 256; ++level) {
+        queues[level] = {room, room};
+        room += population[level];
+    }
 
     const auto neighbour = neighbours(stride);
     const bool lines4 = flag & QVL_WATERSHED_LINES_4, lines8 = flag & QVL_WATERSHED_LINES_8;
     const int aroundSeeds = lines8 ? 8 : lines4 ? 4 : 0, aroundOthers = lines4 ? 4 : lines8 ? 8 : 0;
 
+    // Seeds with free neighbours start the flood.
     for (int64_t y = 0; y < roi.height; ++y) {
         for (int64_t x = 0; x < roi.width; ++x) {
             const int64_t i = inside + y * stride + x;
-            if (labels[i] == 0) continue;
-            const auto isFree = [&](ptrdiff_t n) { return labels[i + n] == 0; };
-            if (std::any_of(&neighbour[0], &neighbour[connectivity], isFree)) queues.push(levels[i], i);
-            if (aroundSeeds && labels[i] != line) {
-                labels[i] = regionAround(labels + i, neighbour, aroundSeeds, labels[i], line);
+            if (cells[i] < one) continue;
+            const auto isFree = [&](ptrdiff_t n) { return cells[i + n] < one; };
+            const uint8_t level = cells[i];
+            if (std::any_of(&neighbour[0], &neighbour[connectivity], isFree)) *queues[level].last++ = i;
+            if (aroundSeeds && cells[i] < line) {
+                cells[i] = regionAround<one>(cells + i, neighbour, aroundSeeds, cells[i], line);
             }
         }
     }
-    for (int level; (level = queues.lowest()) != LevelQueues::none;) {
-        const int64_t pixel = queues.pop(level), upcoming = queues.upcoming(level);
-        prefetchAround(labels + upcoming, stride);
-        prefetchAround(levels + upcoming, stride);
-
-        unsigned free = 0;  // one loop over the few that are costs less than a branch for each neighbour
-        for (int i = 0; i < connectivity; ++i) free |= unsigned{labels[pixel + neighbour[i]] == 0} << i;
-        for (; free != 0; free &= free - 1) {
-            const int64_t n = pixel + neighbour[std::countr_zero(free)];
-            queues.push(std::max<int>(levels[n], level), n);
-            labels[n] = aroundOthers ? regionAround<Label>(labels + n, neighbour, aroundOthers, 0, line)
-                                     : labels[pixel];
+    // Each level is flooded in rounds of two loops. Neither has a branch that hangs on the picture.
+    for (int level = 0; level < 256; ++level) {
+        auto [next, end] = queues[level];
+        uint32_t*& joined = queues[level].last = reached;
+        while (next != end) {
+            // Those who wait give their label to their free neighbours, or mark them until it is known.
+            uint32_t *const start = joined, *found = start;
+            for (; next != end; ++next) {
+                const int64_t pixel = *next;
+                const Cell label = aroundOthers ? line : cells[pixel] & line;
+                for (int i = 0; i < connectivity; ++i) {
+                    const int64_t n = pixel + neighbour[i];
+                    const int64_t free = (int64_t{cells[n]} - one) >> 63;  // -1 or 0
+                    *found = n;
+                    found -= free;
+                    cells[n] |= label & free;
+                }
+            }
+            // These queue up, for the next round unless they lie higher.
+            for (next = start; next != found; ++next) {
+                Cell* const cell = cells + *next;
+                const uint8_t own = *cell;
+                if (aroundOthers) *cell = regionAround<one>(cell, neighbour, aroundOthers, Cell{0}, line);
+                *queues[std::max<int>(own, level)].last++ = *next;
+            }
+            next = start;
+            end = joined;
         }
     }
-    copyRoi<Label>(result, marker, roi);
+    for (int64_t y = 0; y < roi.height; ++y) {
+        for (int64_t x = 0; x < roi.width; ++x) marker.row(y)[x] = cells[inside + y * stride + x] >> shift;
+    }
 }
 
 }  // namespace

@@ -14,18 +14,28 @@ namespace {
 constexpr int levelShift = 23;
 constexpr uint32_t unreached = 0x7FFFFFFF;
 
-// Distances end this far below the next level, which leaves room for one more step.
-constexpr uint32_t longestStep = 64;
-uint32_t withinLevel(uint32_t key) { return std::min(key, (key | ((1u << levelShift) - 1)) - longestStep); }
+// Distances end this far below the next level, which leaves room for one more step. Few floods come so far:
+// with a call, the others need not wait for the result.
+constexpr uint32_t longestStep = 64, distances = (1u << levelShift) - 1;
+[[gnu::noinline]] uint32_t endOfLevel(uint32_t key) { return (key | distances) - longestStep; }
+uint32_t withinLevel(uint32_t key) {
+    return (key & distances) > distances - longestStep ? endOfLevel(key) : key;
+}
 
-// What a neighbour offers, as one number: the smallest key wins and, among equals, the first parent.
-using Offer = uint64_t;
-Offer offer(uint32_t key, uint8_t parent) { return uint64_t{key} << 8 | parent; }
+struct Offer {
+    uint32_t key, parent;
+};
+
+// The first where both are equal. Two choices by one comparison: whole offers would cost a branch.
+Offer better(Offer a, Offer b) {
+    const bool second = b.key < a.key;
+    return {second ? b.key : a.key, second ? b.parent : a.parent};
+}
 
 Offer betweenTwo(uint32_t beside, uint8_t parentBeside, uint32_t over, uint8_t parentOver) {
     const uint32_t nearer = std::min(beside, over), apart = std::max(beside, over) - nearer;
     const uint32_t step = apart < 64 ? euclideanSteps<64>[apart] : 64;
-    return offer(nearer + step, over < beside ? parentOver : parentBeside);
+    return {nearer + step, over < beside ? parentOver : parentBeside};
 }
 
 template <Metric metric, class Label>
@@ -81,12 +91,13 @@ class Flood {
 
         // Lets a pixel take the best offer or follow its parent; returns its key.
         const auto settle = [&](int64_t x, Offer best) {
-            const uint32_t key = std::max(withinLevel(best >> 8), uint32_t{levels[x]} << levelShift);
+            const uint32_t key = std::max(withinLevel(best.key), uint32_t{levels[x]} << levelShift);
             const uint32_t own = keys[x];
             const bool takes = key < own;
+            if (!takes && !marks) return own;  // no parent changed its label yet
             if (takes) {
                 keys[x] = key;
-                parents[x] = best;
+                parents[x] = best.parent;
             }
             const Label label = labels[x + toParentLabel_[parents[x]]];
             const bool changes = takes || label != labels[x];
@@ -102,19 +113,22 @@ class Flood {
         // What pixel x hears from row y + dy and from the pixel at x + side, whose key is `beside`.
         const auto listen = [&](int64_t x, int side, uint32_t beside) {
             if (euclidean) return betweenTwo(beside, parentAt(side, 0), over[x], parentAt(0, dy));
-            Offer best = offer(beside + straight_, parentAt(side, 0));
-            if (side > 0) return best;  // the other row was heard on the way from the left
-            best = std::min(best, offer(over[x] + straight_, parentAt(0, dy)));
+            const Offer fromSide{beside + straight_, parentAt(side, 0)};
+            if (side > 0) return fromSide;  // the other row was heard on the way from the left
+            Offer best{over[x] + straight_, parentAt(0, dy)};
             if (metric == Metric::eightNeighbours && x > 0) {  // column 0 hears no diagonal
-                best = std::min(best, offer(over[x - 1] + diagonal_, parentAt(-1, dy)));
-                best = std::min(best, offer(over[x + 1] + diagonal_, parentAt(1, dy)));
+                best = better({over[x - 1] + diagonal_, parentAt(-1, dy)}, best);
+                best = better(best, {over[x + 1] + diagonal_, parentAt(1, dy)});
             }
-            return best;
+            return better(fromSide, best);
         };
         const auto scan = [&](int64_t x, int64_t end, int side) {
+            // Marks exist from the first pass up. On its way back it follows them already, except where that
+            // would change distances.
+            const bool all = first && (!marks || side < 0 || euclidean);
             uint32_t beside = keys[x + side];
             for (; x != end; x -= side) {
-                if (!first && !pending[x]) {
+                if (!all && !pending[x]) {
                     x = nextMarked(pending, 1, x, end, -side);
                     if (x == end) break;
                     beside = keys[x + side];
