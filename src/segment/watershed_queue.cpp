@@ -73,7 +73,7 @@ void flood(View<const uint8_t> src, View<Label> marker, Size roi, int32_t flag, 
                 for (int i = 0; i < connectivity; ++i) {
                     const int64_t n = pixel + neighbour[i];
                     const int64_t free = (int64_t{cells[n]} - one) >> 63;  // -1 or 0
-                    *found = n;
+                    *found = n;  // there is room: one pixel at least is a seed and never found
                     found -= free;
                     cells[n] |= label & free;
                 }
