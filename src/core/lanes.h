@@ -104,7 +104,7 @@ inline F load(const T* p) {
 }
 
 // Eight int32 as uint16, saturated. SSSE3 has this pack for signed results only: move the range there and
-// back.
+// back. The 2^15 lowest int32 wrap.
 inline __m128i packU16(__m128i a, __m128i b) {
     const __m128i half = _mm_set1_epi32(0x8000);
     return _mm_xor_si128(_mm_packs_epi32(_mm_sub_epi32(a, half), _mm_sub_epi32(b, half)),
@@ -118,10 +118,13 @@ inline float clampTo(float v) {
     v = v > low ? v : low;
     return v < high ? v : high;
 }
+// The same for what storeSaturated gets. That holds the lower bound itself, as a NaN and all that lies too
+// low convert to the lowest int32; only packU16 wraps there.
 template <class T>
 inline F4 clampTo(F4 v) {
     constexpr float low = std::numeric_limits<T>::min(), high = std::numeric_limits<T>::max();
-    return _mm_min_ps(_mm_max_ps(v, _mm_set1_ps(low)), _mm_set1_ps(high));
+    v = _mm_min_ps(_mm_set1_ps(high), v);  // in this order a NaN stays
+    return std::same_as<T, uint16_t> ? _mm_max_ps(v, _mm_set1_ps(low)) : v;
 }
 
 inline void storeFloats(float* p, float v) { *p = v; }
@@ -130,9 +133,9 @@ inline void storeFloats(float* p, F16 v) {
     for (int i = 0; i < 4; ++i) _mm_storeu_ps(p + 4 * i, v.v[i]);
 }
 
-// Stores int32 that lie within the range of T.
+// Stores int32, held within the range of T.
 template <class T>
-inline void storeWithin(T* p, __m128i v) {
+inline void storeSaturated(T* p, __m128i v) {
     if constexpr (sizeof(T) == 1) {
         const __m128i words = _mm_packs_epi32(v, v);
         const int32_t four = _mm_cvtsi128_si32(std::is_signed_v<T> ? _mm_packs_epi16(words, words)
@@ -145,7 +148,7 @@ inline void storeWithin(T* p, __m128i v) {
     }
 }
 template <class T>
-inline void storeWithin(T* p, __m128i a, __m128i b, __m128i c, __m128i d) {
+inline void storeSaturated(T* p, __m128i a, __m128i b, __m128i c, __m128i d) {
     if constexpr (sizeof(T) == 1) {
         const __m128i low = _mm_packs_epi32(a, b), high = _mm_packs_epi32(c, d);
         _mm_storeu_si128(reinterpret_cast<__m128i*>(p),
@@ -169,9 +172,21 @@ inline void storeNearest(T* p, F v) {
         *p = static_cast<T>(_mm_cvtss_si32(_mm_set_ss(clampTo<T>(v))));
     } else if constexpr (std::same_as<F, F16>) {
         const auto part = [&](int i) { return _mm_cvtps_epi32(clampTo<T>(v.v[i])); };
-        storeWithin(p, part(0), part(1), part(2), part(3));
+        storeSaturated(p, part(0), part(1), part(2), part(3));
     } else {
-        storeWithin(p, _mm_cvtps_epi32(clampTo<T>(v)));
+        storeSaturated(p, _mm_cvtps_epi32(clampTo<T>(v)));
+    }
+}
+
+// The same for a weighted mean of pixels, faster: it leaves their range by rounding errors only, and
+// storeSaturated takes care of those.
+template <class T, class F>
+inline void storeMean(T* p, F v) {
+    if constexpr (std::same_as<F, F16> && !std::same_as<T, float>) {
+        const auto part = [&](int i) { return _mm_cvtps_epi32(v.v[i]); };
+        storeSaturated(p, part(0), part(1), part(2), part(3));
+    } else {
+        storeNearest(p, v);
     }
 }
 
@@ -184,9 +199,9 @@ inline void storeTruncated(T* p, F v) {
         *p = static_cast<T>(clampTo<T>(v));
     } else if constexpr (std::same_as<F, F16>) {
         const auto part = [&](int i) { return _mm_cvttps_epi32(clampTo<T>(v.v[i])); };
-        storeWithin(p, part(0), part(1), part(2), part(3));
+        storeSaturated(p, part(0), part(1), part(2), part(3));
     } else {
-        storeWithin(p, _mm_cvttps_epi32(clampTo<T>(v)));
+        storeSaturated(p, _mm_cvttps_epi32(clampTo<T>(v)));
     }
 }
 

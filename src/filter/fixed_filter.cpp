@@ -58,7 +58,7 @@ template <class Filter, class Src, class Value>
 }
 
 template <class Filter, class Value, class Dst>
-void filterColumns(Window<Value> rows, int64_t pitch, Dst* dst, int64_t n) {
+void filterColumns(const Window<Value>& rows, int64_t pitch, Dst* dst, int64_t n) {
     std::array<const Value*, Filter::taps> window;
     for (int j = 0; j < Filter::taps; ++j) window[j] = rows[j];
 #pragma GCC ivdep
@@ -80,7 +80,7 @@ void run(View<const Src> src, View<Dst> dst, Size roi, Border border, Src border
 
     const auto makeRow = [=](int64_t y, Value* kept) {
         eachStretch<1>(src.row(y), border.across(roi.width), taps, reach, &borderValue, ends,
-                       [=](const Src* cells, int64_t x, int64_t n, Stretch) {
+                       [=](const Src* cells, int64_t x, int64_t n) {
                            filterRow<Filter>(cells + reach, kept + x, pitch, n);
                        });
     };

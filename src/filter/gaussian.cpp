@@ -152,14 +152,13 @@ struct DownColumn {
 };
 
 template <class T>
-void filterColumns(Window<float> rows, const BothHalves& taps, T* dst, int64_t n) {
+void filterColumns(const Window<float>& rows, const BothHalves& taps, T* dst, int64_t n) {
     const auto cells = [=](int j) { return rows[j]; };
     if (std::same_as<T, int16_t> && rows.taps == 5) {  // 16s images truncate with five taps, and only then
         eachSum(taps, rows.taps, n, cells, DownColumn(),
                 [=](int64_t i, auto v) { storeTruncated(dst + i, v); });
     } else {
-        eachSum(taps, rows.taps, n, cells, DownColumn(),
-                [=](int64_t i, auto v) { storeNearest(dst + i, v); });
+        eachSum(taps, rows.taps, n, cells, DownColumn(), [=](int64_t i, auto v) { storeMean(dst + i, v); });
     }
 }
 
@@ -189,7 +188,7 @@ QvlStatus filter(View<const T> src, View<T> dst, Size roi, QvlBorderType borderT
 
     const auto makeRow = [&](int64_t y, float* slot) {
         eachStretch<C>(src.row(y), border.across(roi.width), size, radius, value, ends,
-                       [&](const T* cells, int64_t x, int64_t n, Stretch) {
+                       [&](const T* cells, int64_t x, int64_t n) {
                            eachRowSum<C>(
                                cells, taps, size, n * C, AlongRow(),
                                [to = slot + x * C](int64_t i, auto sum) { storeFloats(to + i, sum); });

@@ -205,7 +205,7 @@ QvlStatus filterRows(View<const Src> src, Dst* const* ppDst, Size roi, const Ker
     const Axis across = Border{borderType}.across(roi.width);
     const Range middle = form.middle(kernel, roi.width, borderType);
     for (int64_t y = 0; y < roi.height; ++y) {
-        const auto filterStretch = [&](const Src* cells, int64_t x, int64_t n, Stretch) {
+        const auto filterStretch = [&](const Src* cells, int64_t x, int64_t n) {
             const int64_t from = std::clamp<int64_t>(middle.from - x, 0, n);
             const int64_t to = std::clamp<int64_t>(middle.to - x, from, n);
             const auto part = [&](int64_t first, int64_t last, bool isMiddle) {

@@ -22,6 +22,10 @@ struct QvlSeparableSpec {
 namespace qvl {
 namespace {
 
+// What images of T are filtered with; the others take 16-bit taps.
+template <class T>
+constexpr bool takesFloatTaps = std::same_as<T, uint16_t> || std::same_as<T, float>;
+
 constexpr bool isKernelType(QvlDataType type) { return type == QVL_16S || type == QVL_32F; }
 constexpr bool isChannelCount(int32_t channels) { return channels == 1 || channels == 3 || channels == 4; }
 
@@ -57,7 +61,7 @@ QvlStatus init(const Tap* pRowKernel, const Tap* pColumnKernel, QvlSize kernel, 
 
 constexpr Bytes bufferBytes(Size roi, QvlSize kernel, QvlDataType kernelType, int32_t channels) {
     const Bytes ends = Bytes(kernel.width) * (kernelType == QVL_16S ? 2 : 4);
-    const Bytes ring = (Bytes(roi.width) + kernel.width + -1) * kernel.height;
+    const Bytes ring = (Bytes(roi.width) + (int64_t{kernel.width} - 1)) * kernel.height;
     return (ends + ring) * 4 * channels + Bytes(kernel.height) * 8 + 64;
 }
 
@@ -99,6 +103,12 @@ bool filterFiveHeavyTaps(const uint8_t* cells, const float* taps, float reciproc
     return true;
 }
 
+// Float taps have no divisor.
+template <class T, class F>
+F divided(F sum, float reciprocal) {
+    return takesFloatTaps<T> ? sum : sum * reciprocal;
+}
+
 // dst[i] = reciprocal * sum of taps[j] * cells[i + j * C]
 template <int C, class Src>
 void filterRow(const Src* cells, const float* taps, int count, float reciprocal, float* dst, int64_t size) {
@@ -106,19 +116,18 @@ void filterRow(const Src* cells, const float* taps, int count, float reciprocal,
         if (count == 5 && filterFiveHeavyTaps<C>(cells, taps, reciprocal, dst, size)) return;
     }
     eachRowSum<C>(cells, taps, count, size, InOrder(),
-                  [=](int64_t i, auto sum) { storeFloats(dst + i, sum * reciprocal); });
+                  [=](int64_t i, auto sum) { storeFloats(dst + i, divided<Src>(sum, reciprocal)); });
 }
 
-// dst[i] = reciprocal * sum of taps[j] * rows[j][i], truncated. Float images have no divisor, and their sums
-// start from 0: none is -0.
+// dst[i] = reciprocal * sum of taps[j] * rows[j][i], truncated. Sums of floats start from 0: none is -0.
 template <class Dst>
-void filterColumns(Window<float> rows, const float* taps, float reciprocal, Dst* dst, int64_t n) {
+void filterColumns(const Window<float>& rows, const float* taps, float reciprocal, Dst* dst, int64_t n) {
     const auto cells = [=](int j) { return rows[j]; };
     eachSum(taps, rows.taps, n, cells, InOrder(), [=](int64_t i, auto sum) {
         if constexpr (std::same_as<Dst, float>) {
             storeFloats(dst + i, sum + decltype(sum){});
         } else {
-            storeTruncated(dst + i, sum * reciprocal);
+            storeTruncated(dst + i, divided<Dst>(sum, reciprocal));
         }
     });
 }
@@ -128,8 +137,7 @@ template <class Src, class Dst, int C>
 QvlStatus filter(View<const Src> src, View<Dst> dst, Size roi, QvlBorderType borderType,
                  const Src* pBorderValue, const QvlSeparableSpec* pSpec, uint8_t* pBuffer,
                  int64_t largestBuffer) {
-    constexpr QvlDataType tapType =
-        std::same_as<Src, uint16_t> || std::same_as<Src, float> ? QVL_32F : QVL_16S;
+    constexpr QvlDataType tapType = takesFloatTaps<Src> ? QVL_32F : QVL_16S;
     const IgnoreDenormals control;
     Check check;
     check.notNull(src.data, dst.data, pSpec, pBuffer);
@@ -161,7 +169,7 @@ QvlStatus filter(View<const Src> src, View<Dst> dst, Size roi, QvlBorderType bor
     down.reflectsIntoMemory = false;
     const auto makeRow = [&](int64_t y, float* slot) {
         eachStretch<C>(src.row(y), border.across(roi.width), spec.width, anchor, pBorderValue, ends,
-                       [&](const Src* cells, int64_t x, int64_t n, Stretch) {
+                       [&](const Src* cells, int64_t x, int64_t n) {
                            filterRow<C>(cells, rowTaps, spec.width, reciprocal, slot + x * C, n * C);
                        });
     };

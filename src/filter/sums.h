@@ -10,6 +10,9 @@
 
 namespace qvl {
 
+// What leads to withTaps is always inlined: a formula handed from call to call is written in pieces and
+// copied as a whole, and the processor waits for that at every row.
+
 // Taps of a number that is known only when the filter runs. `Taps` is a pointer or any other thing with an
 // index.
 template <class Taps>
@@ -41,7 +44,7 @@ void withTaps(Taps taps, int count, F f) {
 // need, `reach` more than outputs. Integer cells become floats once, a block at a time in the first cache,
 // instead of once for each tap; a kernel too long for that gets them as they are.
 template <class T, class Sum>
-inline void withFloatCells(const T* cells, int64_t reach, int64_t count, Sum sum) {
+[[gnu::always_inline]] inline void withFloatCells(const T* cells, int64_t reach, int64_t count, Sum sum) {
     constexpr int64_t blockSize = 1024;
     if (std::is_same_v<T, float> || reach > blockSize / 2) return sum(cells, int64_t{0}, count);
     alignas(64) float block[blockSize];  // loads that cross cache lines cost up to 20 %
@@ -88,7 +91,8 @@ bool isSymmetric(const Tap* taps, int count) {
 // under tap j of output 0, with the cells of the next outputs behind it: all in one row for a sum along x,
 // each in a row of its own for a sum down a column.
 template <class Taps, class Cells, class Order, class Use>
-inline void eachSum(Taps taps, int count, int64_t n, Cells cells, Order order, Use use) {
+[[gnu::always_inline]] inline void eachSum(Taps taps, int count, int64_t n, Cells cells, Order order,
+                                           Use use) {
     withTaps(taps, count, [=](auto tap) {
         eachLane<F16>(n, [=](auto lane, int64_t i) {
             use(i, order(tap, [=](int j) { return load<decltype(lane)>(cells(j) + i); }));
@@ -98,7 +102,8 @@ inline void eachSum(Taps taps, int count, int64_t n, Cells cells, Order order, U
 
 // The same along a row of C channels, for its elements 0 .. n - 1; `cells` begins under tap 0.
 template <int C, class T, class Taps, class Order, class Use>
-inline void eachRowSum(const T* cells, Taps taps, int count, int64_t n, Order order, Use use) {
+[[gnu::always_inline]] inline void eachRowSum(const T* cells, Taps taps, int count, int64_t n, Order order,
+                                              Use use) {
     withFloatCells(cells, int64_t{C} * (count - 1), n, [=](auto* p, int64_t x, int64_t size) {
         const auto under = [=](int64_t j) { return p + j * C; };
         eachSum(taps, count, size, under, order, [=](int64_t i, auto sum) { use(x + i, sum); });

@@ -9,18 +9,15 @@
 
 namespace qvl {
 
-// The outputs of a row whose kernel reaches beyond its left end, beyond its right end, or neither.
-enum class Stretch { left, inner, right };
-
 // The pixels that eachStretch needs as scratch.
 constexpr int64_t stretchScratch(int64_t width, int taps, int anchor) {
     return taps - 1 + std::min<int64_t>(std::max(anchor, taps - 1 - anchor), width);
 }
 
-// Calls filter(cells, x, n, stretch) until every pixel of the row is done: outputs x .. x + n - 1, with
-// `cells` at the pixel under tap 0 of output x and its neighbours following, C elements each. `taps` is the
-// length of the kernel, `anchor` the tap over the output pixel. The inner stretch, nearly all of the row, is
-// read in place; the ends are bordered copies in `scratch`.
+// Calls filter(cells, x, n) until every pixel of the row is done: outputs x .. x + n - 1, with `cells` at the
+// pixel under tap 0 of output x and its neighbours following, C elements each. `taps` is the length of the
+// kernel, `anchor` the tap over the output pixel. The inner stretch, nearly all of the row, is read in place;
+// the ends are bordered copies in `scratch`.
 template <int C, class T, class Filter>
 void eachStretch(const T* row, Axis across, int taps, int anchor, const T* borderValue, T* scratch,
                  Filter filter) {
@@ -36,20 +33,19 @@ void eachStretch(const T* row, Axis across, int taps, int anchor, const T* borde
     const int64_t left = std::min<int64_t>(anchor, across.size);
     const int64_t inner = std::max<int64_t>(across.size - taps + 1, 0);
     const int64_t right = across.size - left - inner;
-    if (left > 0) filter(bordered(-anchor, left + taps - 1), int64_t{0}, left, Stretch::left);
-    if (inner > 0) filter(row, left, inner, Stretch::inner);
-    if (right > 0)
-        filter(bordered(left + inner - anchor, right + taps - 1), left + inner, right, Stretch::right);
+    if (left > 0) filter(bordered(-anchor, left + taps - 1), int64_t{0}, left);
+    if (inner > 0) filter(row, left, inner);
+    if (right > 0) filter(bordered(left + inner - anchor, right + taps - 1), left + inner, right);
 }
 
-// Filtered rows that lie one above the other, from the top.
+// Filtered rows that lie one above the other, from the top. The last ones may lie at the ring's start.
 template <class T>
 struct Window {
     T* ring;
-    int64_t rowSize;
-    int taps, top;
+    int64_t rowSize, top, wrappedTop;  // where row 0 begins, and where it would for the rows at the start
+    int taps, untilEnd;                // so many rows lie before the ring's end
 
-    T* operator[](int j) const { return ring + (top + j < taps ? top + j : top + j - taps) * rowSize; }
+    T* operator[](int j) const { return ring + ((j < untilEnd ? top : wrappedTop) + j * rowSize); }
 };
 
 // Calls emit(y, window) for every output row y, with the `taps` rows that a kernel centred at (taps - 1) / 2
@@ -81,7 +77,8 @@ void eachWindow(const Axis& down, int taps, T* ring, int64_t rowSize, MakeRow ma
     }
     for (int64_t y = 0; y < down.size; ++y) {
         if (y > 0) enter(y + below);
-        emit(y, Window<T>{ring, rowSize, taps, static_cast<int>(y % taps)});
+        const int top = static_cast<int>(y % taps);
+        emit(y, Window<T>{ring, rowSize, top * rowSize, (top - taps) * rowSize, taps, taps - top});
     }
 }
 

@@ -99,21 +99,24 @@ TEST(RoundToNearest, HoldsForItsScopeAndGivesBackEveryBit) {
     EXPECT_EQ(callers, after);
 }
 
-// A row of five goes through both the four lanes and the single one.
+// 23 elements go through sixteen lanes, four and the single one.
 template <class T>
 void expectStores(std::array<float, 5> values, std::array<int, 5> nearest, std::array<int, 5> truncated) {
-    T near[5], cut[5];
-    eachLane(5, [&](auto lane, int64_t i) {
-        storeNearest(near + i, load<decltype(lane)>(values.data() + i));
-        storeTruncated(cut + i, load<decltype(lane)>(values.data() + i));
+    constexpr int size = 23;
+    T near[size], cut[size];
+    float row[size], back[size];
+    for (int i = 0; i < size; ++i) row[i] = values[i % 5];
+    eachLane<F16>(size, [&](auto lane, int64_t i) {
+        storeNearest(near + i, load<decltype(lane)>(row + i));
+        storeTruncated(cut + i, load<decltype(lane)>(row + i));
     });
-    for (int i = 0; i < 5; ++i) {
-        EXPECT_EQ(nearest[i], near[i]) << values[i];
-        EXPECT_EQ(truncated[i], cut[i]) << values[i];
+    eachLane<F16>(size,
+                  [&](auto lane, int64_t i) { storeNearest(back + i, load<decltype(lane)>(near + i)); });
+    for (int i = 0; i < size; ++i) {
+        EXPECT_EQ(nearest[i % 5], near[i]) << row[i];
+        EXPECT_EQ(truncated[i % 5], cut[i]) << row[i];
+        EXPECT_EQ(nearest[i % 5], back[i]);
     }
-    float back[5];
-    eachLane(5, [&](auto lane, int64_t i) { storeNearest(back + i, load<decltype(lane)>(near + i)); });
-    for (int i = 0; i < 5; ++i) EXPECT_EQ(nearest[i], back[i]);
 }
 
 TEST(Lanes, RoundAndSaturate) {
