@@ -65,4 +65,12 @@ class Check {
     QvlStatus status_ = QVL_OK;
 };
 
+// The whole size query of an operation whose buffer depends on the size of the region alone.
+constexpr QvlStatus reportForRegion(Size roi, Bytes size, int32_t* pSize) {
+    Check check;
+    check.notNull(pSize);
+    check.size(roi);
+    return check.report(size, pSize);
+}
+
 }  // namespace qvl

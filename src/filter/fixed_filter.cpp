@@ -76,7 +76,7 @@ void run(View<const Src> src, View<Dst> dst, Size roi, Border border, Src border
     const int64_t pitch = Bytes(roi.width).roundedUp(16).count, rowSize = pitch * tapSums.size();
     WorkBuffer buffer(pBuffer);
     Value* const ring = buffer.take<Value>(rowSize * taps);
-    Src* const ends = buffer.take<Src>(2 * (taps - 1));
+    Src* const ends = buffer.take<Src>(stretchScratch(roi.width, taps, reach));
 
     const auto makeRow = [=](int64_t y, Value* kept) {
         eachStretch<1>(src.row(y), border.across(roi.width), taps, reach, &borderValue, ends,

@@ -201,7 +201,8 @@ QvlStatus filterRows(View<const Src> src, Dst* const* ppDst, Size roi, const Ker
     check.require(isDivisor, QVL_ERR_BAD_ARG);
     if (check.failed()) return check.status();
 
-    Src* const ends = WorkBuffer(pBuffer).take<Src>(Bytes(2 * C) * (kernel.size - 1));
+    Src* const ends =
+        WorkBuffer(pBuffer).take<Src>(Bytes(C) * stretchScratch(roi.width, kernel.size, kernel.anchor));
     const Axis across = Border{borderType}.across(roi.width);
     const Range middle = form.middle(kernel, roi.width, borderType);
     for (int64_t y = 0; y < roi.height; ++y) {

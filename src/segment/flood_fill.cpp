@@ -14,13 +14,6 @@ constexpr Bytes gradientBufferSize(Size roi) {
     return Bytes(roi.width + 2) * (roi.height + 2) + Bytes(16) * roi.width * roi.height + 64;
 }
 
-QvlStatus reportSize(Size roi, Bytes size, int32_t* pSize) {
-    Check check;
-    check.notNull(pSize);
-    check.size(roi);
-    return check.report(size, pSize);
-}
-
 // What all fills demand of the arguments that they share.
 template <size_t channels, class T>
 Check checkFill(View<T> image, Size roi, Bytes bufferSize, QvlPoint seed, const auto*... others) {
@@ -169,10 +162,10 @@ QvlStatus floodFillGradient(View<T> pixels, Size roi, QvlPoint seed, const T* ne
 using namespace qvl;
 
 QvlStatus qvliFloodFillGetSize(QvlSize roi, int32_t* pBufferSize) {
-    return reportSize(roi, fillBufferSize(roi), pBufferSize);
+    return reportForRegion(roi, fillBufferSize(roi), pBufferSize);
 }
 QvlStatus qvliFloodFillGetSize_Grad(QvlSize roi, int32_t* pBufferSize) {
-    return reportSize(roi, gradientBufferSize(roi), pBufferSize);
+    return reportForRegion(roi, gradientBufferSize(roi), pBufferSize);
 }
 
 #define FLOOD_FILL_C1(name, T, neighbours)                                                               \

@@ -123,10 +123,7 @@ using namespace qvl;
                                          pBuffer);                                                           \
     }                                                                                                        \
     QvlStatus qvliSegmentGradientGetBufferSize_8u_C##channels##R(QvlSize roiSize, int32_t* pBufferSize) {    \
-        Check check;                                                                                         \
-        check.notNull(pBufferSize);                                                                          \
-        check.size(roiSize);                                                                                 \
-        return check.failed() ? check.status() : report(bufferSize(roiSize), pBufferSize);                   \
+        return reportForRegion(roiSize, bufferSize(roiSize), pBufferSize);                                   \
     }
 SEGMENT_GRADIENT(1)
 SEGMENT_GRADIENT(3)

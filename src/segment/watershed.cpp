@@ -21,15 +21,6 @@ Bytes bufferSize(Size roi) {
 }
 
 template <class Source, class Label>
-QvlStatus reportBufferSize(Size roi, int32_t* pBufferSize) {
-    Check check;
-    check.notNull(pBufferSize);
-    check.size(roi);
-    if (check.failed()) return check.status();
-    return report(bufferSize<Source, Label>(roi), pBufferSize);
-}
-
-template <class Source, class Label>
 QvlStatus watershed(View<const Source> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
                     uint8_t* buffer) {
     const bool byQueues = flag & QVL_WATERSHED_QUEUE, byPasses = flag & QVL_WATERSHED_RASTER;
@@ -69,7 +60,7 @@ using namespace qvl;
                                         pBuffer);                                                      \
     }                                                                                                  \
     QvlStatus qvliSegmentWatershedGetBufferSize_##forms##_C1R(QvlSize roiSize, int32_t* pBufferSize) { \
-        return reportBufferSize<Source, Label>(roiSize, pBufferSize);                                  \
+        return reportForRegion(roiSize, bufferSize<Source, Label>(roiSize), pBufferSize);              \
     }
 WATERSHED(8u, uint8_t, uint8_t)
 WATERSHED(8u16u, uint8_t, uint16_t)
