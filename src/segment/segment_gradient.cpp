@@ -1,15 +1,72 @@
 // Gradient segmentation: regions grow where the source changes least.
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 
 #include "core/check.h"
 #include "core/work_buffer.h"
 #include "image/copy.h"
 #include "qvlcv/watershed.h"
-#include "segment/level_queues.h"
+#include "segment/neighbours.h"
 
 namespace qvl {
 namespace {
+
+// 256 queues, one for each level. A pixel waits at most once, so its index is all that a queue keeps of it.
+class LevelQueues {
+  public:
+    // `next` has an entry for each pixel: who follows it in its queue.
+    explicit LevelQueues(uint32_t* next) : next_(next) {}
+
+    void push(int level, uint32_t pixel) {
+        Queue& queue = queues_[level];
+        const uint64_t bit = uint64_t{1} << (level % 64);
+        (waiting_[level / 64] & bit ? next_[queue.last] : queue.first) = pixel;
+        queue.last = pixel;
+        waiting_[level / 64] |= bit;
+    }
+
+    // The lowest level at which a pixel waits, or `none`.
+    static constexpr int none = 256;
+    int lowest() const {
+        int level = 0;
+        for (const uint64_t word : waiting_) {
+            if (word != 0) return level + std::countr_zero(word);
+            level += 64;
+        }
+        return none;
+    }
+
+    // The pixel that came first to this level, where one waits.
+    uint32_t pop(int level) {
+        Queue& queue = queues_[level];
+        const uint32_t pixel = queue.first;
+        if (pixel == queue.last) {
+            waiting_[level / 64] &= ~(uint64_t{1} << (level % 64));
+        } else {
+            queue.first = next_[pixel];
+            __builtin_prefetch(next_ + queue.first);
+        }
+        return pixel;
+    }
+
+    // Who will probably come next at this level, to fetch what lies around it in time.
+    uint32_t upcoming(int level) const { return queues_[level].first; }
+
+  private:
+    struct Queue {
+        uint32_t first, last;
+    };
+    Queue queues_[256];
+    uint64_t waiting_[4] = {};
+    uint32_t* next_;
+};
+
+template <class T>
+void prefetchAround(const T* pixel, ptrdiff_t stride) {
+    __builtin_prefetch(pixel - stride);
+    __builtin_prefetch(pixel + stride);
+}
 
 constexpr uint8_t boundary = 254, barrier = 255;
 

@@ -5,7 +5,7 @@
 
 #include "core/work_buffer.h"
 #include "image/view.h"
-#include "segment/level_queues.h"
+#include "segment/neighbours.h"
 #include "segment/watershed.h"
 
 namespace qvl {
