@@ -162,47 +162,39 @@ inline void storeSaturated(T* p, __m128i a, __m128i b, __m128i c, __m128i d) {
     }
 }
 
+// Stores a result. For an integer T, toInt makes int32 of four floats that storeSaturated brings into its
+// range.
+template <class T, class F, class ToInt>
+inline void storeAs(T* p, F v, ToInt toInt) {
+    if constexpr (std::same_as<T, float>) {
+        storeFloats(p, v);
+    } else if constexpr (std::same_as<F, float>) {
+        *p = static_cast<T>(_mm_cvtsi128_si32(toInt(_mm_set_ss(clampTo<T>(v)))));
+    } else if constexpr (std::same_as<F, F16>) {
+        storeSaturated(p, toInt(v.v[0]), toInt(v.v[1]), toInt(v.v[2]), toInt(v.v[3]));
+    } else {
+        storeSaturated(p, toInt(v));
+    }
+}
+
 // Stores a result, held within the range of an integer T and rounded to nearest in the caller's rounding
 // mode.
 template <class T, class F>
 inline void storeNearest(T* p, F v) {
-    if constexpr (std::same_as<T, float>) {
-        storeFloats(p, v);
-    } else if constexpr (std::same_as<F, float>) {
-        *p = static_cast<T>(_mm_cvtss_si32(_mm_set_ss(clampTo<T>(v))));
-    } else if constexpr (std::same_as<F, F16>) {
-        const auto part = [&](int i) { return _mm_cvtps_epi32(clampTo<T>(v.v[i])); };
-        storeSaturated(p, part(0), part(1), part(2), part(3));
-    } else {
-        storeSaturated(p, _mm_cvtps_epi32(clampTo<T>(v)));
-    }
-}
-
-// The same for a weighted mean of pixels, faster: it leaves their range by rounding errors only, and
-// storeSaturated takes care of those.
-template <class T, class F>
-inline void storeMean(T* p, F v) {
-    if constexpr (std::same_as<F, F16> && !std::same_as<T, float>) {
-        const auto part = [&](int i) { return _mm_cvtps_epi32(v.v[i]); };
-        storeSaturated(p, part(0), part(1), part(2), part(3));
-    } else {
-        storeNearest(p, v);
-    }
+    storeAs(p, v, [](F4 four) { return _mm_cvtps_epi32(clampTo<T>(four)); });
 }
 
 // The same, rounded toward zero.
 template <class T, class F>
 inline void storeTruncated(T* p, F v) {
-    if constexpr (std::same_as<T, float>) {
-        storeFloats(p, v);
-    } else if constexpr (std::same_as<F, float>) {
-        *p = static_cast<T>(clampTo<T>(v));
-    } else if constexpr (std::same_as<F, F16>) {
-        const auto part = [&](int i) { return _mm_cvttps_epi32(clampTo<T>(v.v[i])); };
-        storeSaturated(p, part(0), part(1), part(2), part(3));
-    } else {
-        storeSaturated(p, _mm_cvttps_epi32(clampTo<T>(v)));
-    }
+    storeAs(p, v, [](F4 four) { return _mm_cvttps_epi32(clampTo<T>(four)); });
+}
+
+// To nearest, for a weighted mean of pixels, and faster: it leaves their range by rounding errors only, and
+// storeSaturated takes care of those.
+template <class T, class F>
+inline void storeMean(T* p, F v) {
+    storeAs(p, v, [](F4 four) { return _mm_cvtps_epi32(four); });
 }
 
 }  // namespace qvl
