@@ -4,8 +4,8 @@
 
 #include "core/check.h"
 #include "core/float_control.h"
-#include "core/lanes.h"
 #include "image/view.h"
+#include "simd/lanes.h"
 
 namespace qvl {
 namespace {

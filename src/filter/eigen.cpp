@@ -3,12 +3,12 @@
 #include <array>
 
 #include "core/check.h"
-#include "core/lanes.h"
 #include "core/work_buffer.h"
 #include "filter/box.h"
 #include "filter/derivatives.h"
 #include "filter/window.h"
 #include "qvlcv/fixed_filter.h"
+#include "simd/lanes.h"
 
 namespace qvl {
 namespace {

@@ -1,13 +1,13 @@
 #include "qvlcv/gaussian.h"
 
 #include "core/check.h"
-#include "core/lanes.h"
 #include "core/numbers.h"
 #include "core/unaligned.h"
 #include "core/work_buffer.h"
 #include "filter/pipeline_sizes.h"
 #include "filter/sums.h"
 #include "filter/window.h"
+#include "simd/lanes.h"
 
 // The weights follow: radius + 1 floats, from the outermost to the centre.
 struct QvlFilterGaussianSpec {

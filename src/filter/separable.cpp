@@ -4,11 +4,11 @@
 
 #include "core/check.h"
 #include "core/float_control.h"
-#include "core/lanes.h"
 #include "core/unaligned.h"
 #include "core/work_buffer.h"
 #include "filter/sums.h"
 #include "filter/window.h"
+#include "simd/lanes.h"
 
 // The taps follow the header, the row's before the column's.
 struct QvlSeparableSpec {

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <iterator>
 
-#include "core/lanes.h"
+#include "simd/lanes.h"
 
 namespace qvl {
 

@@ -5,8 +5,8 @@
 
 #include "core/check.h"
 #include "core/unaligned.h"
-#include "core/vectors.h"
 #include "image/border.h"
+#include "simd/simd.h"
 
 namespace qvl {
 namespace {
@@ -62,13 +62,13 @@ struct ByteSum {
     explicit ByteSum(int32_t value)
         : up(_mm_set1_epi8(static_cast<char>(std::max(value, 0)))),
           down(_mm_set1_epi8(static_cast<char>(std::max(-value, 0)))) {}
-    Vector<uint8_t> operator()(const uint8_t* p) const {
-        return reinterpret_cast<Vector<uint8_t>>(_mm_subs_epu8(_mm_adds_epu8(loadAt<__m128i>(p), up), down));
+    Simd<uint8_t> operator()(const uint8_t* p) const {
+        return reinterpret_cast<Simd<uint8_t>>(_mm_subs_epu8(_mm_adds_epu8(loadAt<__m128i>(p), up), down));
     }
 };
 struct FloatSum {
     float value;
-    Vector<float> operator()(const float* p) const { return loadAt<Vector<float>>(p) + value; }
+    Simd<float> operator()(const float* p) const { return loadAt<Simd<float>>(p) + value; }
 };
 
 // Pixels first .. first + count - 1 of a row that goes on beyond its ends: in place, or copied if need be.
@@ -93,7 +93,7 @@ void morphBlock(View<const T> src, const Axis& across, const Axis& down, int64_t
     constexpr T start = std::clamp(Choice::template neutral<T>, std::numeric_limits<T>::lowest(),
                                    std::numeric_limits<T>::max());
 
-    Vector<T> best[block / lanes];
+    Simd<T> best[block / lanes];
     std::fill_n(best, block / lanes, broadcast(start));
     for (int64_t j = 0; j < element.mask.height; ++j) {
         const T* row = src.row(down.source(y + j - element.anchor.y));

@@ -5,8 +5,8 @@
 
 #include "core/check.h"
 #include "core/unaligned.h"
-#include "core/vectors.h"
 #include "image/view.h"
+#include "simd/simd.h"
 
 namespace qvl {
 namespace {
@@ -54,7 +54,7 @@ bool takeFrom(const T* beside, const T* mask, T* marker, int64_t width) {
     constexpr int64_t lanes = 16 / sizeof(T);
     take(T{}, 0);
     int64_t x = 1;
-    for (; x + lanes < width; x += lanes) take(Vector<T>{}, x);
+    for (; x + lanes < width; x += lanes) take(Simd<T>{}, x);
     for (; x < width; ++x) take(T{}, x);
     return grew;
 }
@@ -78,7 +78,7 @@ V moved(V v, V before) {
 // once, limited to the least mask on their way.
 template <class Grow, class Limit, bool toRight, class T>
 void sweep(const T* mask, T* marker, int64_t width) {
-    using V = Vector<T>;
+    using V = Simd<T>;
     constexpr int lanes = 16 / sizeof(T);
     const V nothing = broadcast(Grow::template neutral<T>), noLimit = broadcast(Limit::template neutral<T>);
     V before = nothing;

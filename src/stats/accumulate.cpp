@@ -1,9 +1,9 @@
 #include "qvlcv/accumulate.h"
 
 #include "core/check.h"
-#include "core/lanes.h"
 #include "core/write_only.h"
 #include "image/view.h"
+#include "simd/lanes.h"
 
 namespace qvl {
 namespace {

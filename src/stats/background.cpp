@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "core/check.h"
-#include "core/lanes.h"
 #include "core/work_buffer.h"
 #include "image/view.h"
+#include "simd/lanes.h"
 
 namespace qvl {
 namespace {

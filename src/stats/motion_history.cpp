@@ -1,8 +1,8 @@
 #include "qvlcv/motion_history.h"
 
 #include "core/check.h"
-#include "core/lanes.h"
 #include "image/view.h"
+#include "simd/lanes.h"
 
 namespace qvl {
 namespace {

@@ -3,7 +3,7 @@
 
 #include <concepts>
 
-#include "core/lanes.h"
+#include "simd/lanes.h"
 
 namespace qvl {
 

@@ -8,10 +8,10 @@
 
 #include "core/check.h"
 #include "core/float_control.h"
-#include "core/lanes.h"
 #include "core/numbers.h"
 #include "core/work_buffer.h"
 #include "core/write_only.h"
+#include "simd/lanes.h"
 #include "support/image.h"
 
 using namespace qvl;

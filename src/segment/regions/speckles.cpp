@@ -3,7 +3,7 @@
 
 #include "core/check.h"
 #include "qvlcv/label.h"
-#include "segment/region_grow.h"
+#include "segment/regions/region_grow.h"
 
 namespace qvl {
 namespace {

@@ -4,9 +4,9 @@
 #include <type_traits>
 
 #include "core/work_buffer.h"
+#include "image/neighbours.h"
 #include "image/view.h"
-#include "segment/neighbours.h"
-#include "segment/watershed.h"
+#include "segment/watershed/watershed.h"
 
 namespace qvl {
 namespace {

@@ -6,9 +6,9 @@
 #include <limits>
 
 #include "core/work_buffer.h"
-#include "segment/watershed.h"
-#include "segment/watershed_lines.h"
-#include "segment/watershed_passes.h"
+#include "segment/watershed/watershed.h"
+#include "segment/watershed/watershed_lines.h"
+#include "segment/watershed/watershed_passes.h"
 
 namespace qvl {
 namespace {

@@ -1,4 +1,4 @@
-#include "segment/watershed.h"
+#include "segment/watershed/watershed.h"
 
 #include <concepts>
 

@@ -4,8 +4,8 @@
 #include <limits>
 
 #include "core/check.h"
-#include "segment/region_grow.h"
-#include "segment/scan_fill.h"
+#include "segment/regions/region_grow.h"
+#include "segment/regions/scan_fill.h"
 
 namespace qvl {
 namespace {

@@ -3,7 +3,7 @@
 #include "core/check.h"
 #include "qvlcv/flood_fill.h"
 #include "qvlcv/label.h"
-#include "segment/scan_fill.h"
+#include "segment/regions/scan_fill.h"
 
 namespace qvl {
 namespace {

@@ -6,8 +6,8 @@
 #include "core/check.h"
 #include "core/work_buffer.h"
 #include "image/copy.h"
+#include "image/neighbours.h"
 #include "qvlcv/watershed.h"
-#include "segment/neighbours.h"
 
 namespace qvl {
 namespace {

@@ -12,12 +12,12 @@ namespace qvl {
 // Operators work on all elements at once, also with a single number beside a vector. `loadAt` reads one from
 // any address, so one formula serves the middle and the ends of a row.
 template <class T>
-using Vector [[gnu::vector_size(16)]] = T;
+using Simd [[gnu::vector_size(16)]] = T;
 
 // The same value in every element. Minus 0 keeps the bits of every float; plus 0 would not.
 template <class T>
-Vector<T> broadcast(T value) {
-    return value - Vector<T>{};
+Simd<T> broadcast(T value) {
+    return value - Simd<T>{};
 }
 
 // Whether a comparison holds for one element at least.
@@ -54,7 +54,7 @@ struct Smaller {
     }
     template <class V>
     static V of(V a, V b) {
-        if constexpr (std::same_as<V, Vector<uint16_t>>) {  // two instructions; the compiler takes seven
+        if constexpr (std::same_as<V, Simd<uint16_t>>) {  // two instructions; the compiler takes seven
             return a - reinterpret_cast<V>(
                            _mm_subs_epu16(reinterpret_cast<__m128i>(a), reinterpret_cast<__m128i>(b)));
         } else {

@@ -3,7 +3,7 @@
 
 #include "core/work_buffer.h"
 #include "image/view.h"
-#include "segment/runs.h"
+#include "segment/regions/runs.h"
 
 namespace qvl {
 
