@@ -1,12 +1,13 @@
-// Times of calls, also as multiples of copying the same image in the same run: absolute times on shared
-// machines are not stable.
+// Times of calls, also in yardsticks: multiples of the time that qvliAbsDiff_8u_C1R takes for 640 x 480
+// pixels in the same run. Absolute times on shared machines are not stable.
 #pragma once
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <cstdint>
-#include <cstring>
 #include <string>
 #include <vector>
 
@@ -31,34 +32,45 @@ struct Picture {
 
 inline constexpr QvlSize small{640, 480}, large{4000, 3000};
 
-// Seconds that memcpy takes for so many bytes.
-inline double copyTime(size_t bytes) {
-    std::vector<char> from(bytes, 1), to(bytes, 2);
-    double best = 1;
-    for (int i = 0; i < 20; ++i) {
+// The time of the fastest call. Other work on the machine only ever adds time.
+class Fastest {
+  public:
+    template <class Call>
+    void time(Call&& call) {
         const auto start = std::chrono::steady_clock::now();
-        std::memcpy(to.data(), from.data(), bytes);
-        benchmark::DoNotOptimize(to.data());
-        benchmark::ClobberMemory();
-        best =
-            std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+        benchmark::DoNotOptimize(call());
+        seconds_ = std::min(seconds_,
+                            std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
     }
-    return best;
+    double seconds() const { return seconds_; }
+
+  private:
+    double seconds_ = HUGE_VAL;
+};
+
+// One yardstick in seconds.
+inline double yardstick() {
+    Picture<uint8_t> a(small), b(small), dst(small);
+    Fastest fastest;
+    for (int i = 0; i < 500; ++i) {
+        fastest.time([&] {
+            return qvliAbsDiff_8u_C1R(a.data(), a.step(), b.data(), b.step(), dst.data(), dst.step(), small);
+        });
+    }
+    return fastest.seconds();
 }
 
-// Registers `name/width x height`. prepare() makes the pictures and buffers and returns the call to time;
-// "copies" is its time as a multiple of copying `imageBytes`.
+// Registers `name/width x height`. prepare() makes the pictures and buffers and returns the call to time.
 template <class Prepare>
-void measure(const std::string& name, QvlSize size, size_t imageBytes, Prepare prepare) {
+void measure(const std::string& name, QvlSize size, Prepare prepare) {
     const std::string full = name + "/" + std::to_string(size.width) + "x" + std::to_string(size.height);
-    benchmark::RegisterBenchmark(full.c_str(), [imageBytes, prepare](benchmark::State& state) {
+    benchmark::RegisterBenchmark(full.c_str(), [prepare](benchmark::State& state) {
         auto call = prepare();
         if (call() < 0) return state.SkipWithError("the call failed");
-        const double copy = copyTime(imageBytes);
-        const auto start = std::chrono::steady_clock::now();
-        for (auto _ : state) benchmark::DoNotOptimize(call());
-        const std::chrono::duration<double> all = std::chrono::steady_clock::now() - start;
-        state.counters["copies"] = all.count() / double(state.iterations()) / copy;
+        const double before = yardstick();
+        Fastest fastest;
+        for (auto _ : state) fastest.time(call);
+        state.counters["yardsticks"] = fastest.seconds() / std::min(before, yardstick());
     })->Unit(benchmark::kMicrosecond);
 }
 

@@ -6,7 +6,7 @@ using namespace qvl::bench;
 template <class T, class Call>
 static void toGray(const std::string& name, Call function) {
     for (const QvlNorm norm : {QVL_NORM_INF, QVL_NORM_L1, QVL_NORM_L2}) {
-        measure(name + "/" + std::to_string(norm), small, size_t(small.width) * small.height, [=] {
+        measure(name + "/" + std::to_string(norm), small, [=] {
             return [=, src = Picture<T>(small, 3), dst = Picture<T>(small)]() mutable {
                 return function(src.data(), src.step(), dst.data(), dst.step(), small, norm);
             };

@@ -7,25 +7,23 @@ using namespace qvl::bench;
 template <class Src, class Dst, class Call>
 static void columnPipeline(const std::string& form, Call call) {
     for (const int taps : {3, 5, 9}) {
-        measure("FilterColumnPipeline_" + form + "/" + std::to_string(taps), small,
-                size_t(small.width) * small.height, [=] {
-                    std::vector<Src> kernel(taps, Src(2));
-                    kernel[0] = 1;
-                    const QvlSize source{small.width, small.height + taps - 1};
-                    return [=, src = Picture<Src>(source), dst = Picture<Dst>(small),
-                            rows = std::vector<const Src*>(source.height),
-                            buffer = std::vector<uint8_t>(10000)]() mutable {
-                        for (int y = 0; y < source.height; ++y)
-                            rows[y] = src.data() + size_t(y) * source.width;
-                        if constexpr (std::is_same_v<Src, float>) {
-                            return call(rows.data(), dst.data(), dst.step(), small, kernel.data(), taps,
-                                        buffer.data());
-                        } else {
-                            return call(rows.data(), dst.data(), dst.step(), small, kernel.data(), taps, 16,
-                                        buffer.data());
-                        }
-                    };
-                });
+        measure("FilterColumnPipeline_" + form + "/" + std::to_string(taps), small, [=] {
+            std::vector<Src> kernel(taps, Src(2));
+            kernel[0] = 1;
+            const QvlSize source{small.width, small.height + taps - 1};
+            return [=, src = Picture<Src>(source), dst = Picture<Dst>(small),
+                    rows = std::vector<const Src*>(source.height),
+                    buffer = std::vector<uint8_t>(10000)]() mutable {
+                for (int y = 0; y < source.height; ++y) rows[y] = src.data() + size_t(y) * source.width;
+                if constexpr (std::is_same_v<Src, float>) {
+                    return call(rows.data(), dst.data(), dst.step(), small, kernel.data(), taps,
+                                buffer.data());
+                } else {
+                    return call(rows.data(), dst.data(), dst.step(), small, kernel.data(), taps, 16,
+                                buffer.data());
+                }
+            };
+        });
     }
 }
 

@@ -7,7 +7,7 @@ template <class Src, class GetBufferSize, class Map>
 static void eigen(const std::string& name, int results, GetBufferSize getBufferSize, Map map) {
     for (const int taps : {3, 5}) {
         for (const QvlSize size : {small, QvlSize{1920, 1080}}) {
-            measure(name + "/" + std::to_string(taps), size, size_t(size.width) * size.height, [=] {
+            measure(name + "/" + std::to_string(taps), size, [=] {
                 int32_t bytes = 0;
                 getBufferSize(size, taps, taps, &bytes);
                 return [=, src = Picture<Src>(size), dst = Picture<float>(size, results),

@@ -7,7 +7,7 @@ template <class Src, class Dst, class GetBufferSize, class Filter>
 static void fixedFilter(const std::string& name, GetBufferSize getBufferSize, Filter filter) {
     for (const QvlMaskSize mask : {QVL_MASK_3X3, QVL_MASK_5X5}) {
         for (const QvlSize size : {small, QvlSize{1920, 1080}}) {
-            measure(name + "/" + std::to_string(mask % 10), size, size_t(size.width) * size.height, [=] {
+            measure(name + "/" + std::to_string(mask % 10), size, [=] {
                 int32_t bytes = 0;
                 getBufferSize(size, mask, &bytes);
                 return [=, src = Picture<Src>(size), dst = Picture<Dst>(size),

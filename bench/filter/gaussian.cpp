@@ -7,7 +7,7 @@ template <class T, class Filter>
 static void gaussian(const std::string& name, int channels, QvlDataType type, Filter filter) {
     for (const int k : {3, 5, 15}) {
         for (const QvlSize size : {small, QvlSize{1920, 1080}}) {
-            measure(name + "/" + std::to_string(k), size, size_t(size.width) * size.height, [=] {
+            measure(name + "/" + std::to_string(k), size, [=] {
                 int32_t specBytes = 0, bufferBytes = 0;
                 qvliFilterGaussianGetBufferSize(size, k, type, channels, &specBytes, &bufferBytes);
                 std::vector<uint8_t> spec(specBytes), buffer(bufferBytes);

@@ -7,21 +7,20 @@ using namespace qvl::bench;
 template <class Src, class Dst, class Tap, class Call>
 static void rowPipeline(const std::string& form, int channels, Call call) {
     for (const int taps : {3, 5, 9}) {
-        measure("FilterRowBorderPipeline_" + form + "/" + std::to_string(taps), small,
-                size_t(small.width) * small.height, [=] {
-                    std::vector<Tap> kernel(taps, Tap(2));
-                    kernel[0] = 1;
-                    std::vector<Src> value(channels);
-                    std::vector<uint8_t> buffer(10000);
-                    return [=, src = Picture<Src>(small, channels), dst = Picture<Dst>(small, channels),
-                            rows = std::vector<Dst*>(small.height)]() mutable {
-                        for (int y = 0; y < small.height; ++y) {
-                            rows[y] = dst.data() + size_t(y) * small.width * channels;
-                        }
-                        return call(src.data(), src.step(), rows.data(), small, kernel.data(), taps, taps / 2,
-                                    QVL_BORDER_REPLICATE, value.data(), 16, buffer.data());
-                    };
-                });
+        measure("FilterRowBorderPipeline_" + form + "/" + std::to_string(taps), small, [=] {
+            std::vector<Tap> kernel(taps, Tap(2));
+            kernel[0] = 1;
+            std::vector<Src> value(channels);
+            std::vector<uint8_t> buffer(10000);
+            return [=, src = Picture<Src>(small, channels), dst = Picture<Dst>(small, channels),
+                    rows = std::vector<Dst*>(small.height)]() mutable {
+                for (int y = 0; y < small.height; ++y) {
+                    rows[y] = dst.data() + size_t(y) * small.width * channels;
+                }
+                return call(src.data(), src.step(), rows.data(), small, kernel.data(), taps, taps / 2,
+                            QVL_BORDER_REPLICATE, value.data(), 16, buffer.data());
+            };
+        });
     }
 }
 

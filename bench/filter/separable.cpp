@@ -7,7 +7,7 @@ template <class Tap, class T, class Init, class Filter>
 static void separable(const std::string& name, int channels, QvlDataType type, Init init, Filter filter) {
     for (const int taps : {3, 5, 15}) {
         for (const QvlSize size : {small, QvlSize{1920, 1080}}) {
-            measure(name + "/" + std::to_string(taps), size, size_t(size.width) * size.height, [=] {
+            measure(name + "/" + std::to_string(taps), size, [=] {
                 const std::vector<Tap> kernel(taps, Tap(1));
                 const QvlSize kernelSize{taps, taps};
                 int32_t bytes = 0;

@@ -5,7 +5,7 @@ using namespace qvl::bench;
 template <class T>
 static void advanced(const char* name, auto getSize, auto function, int side, int channels = 1) {
     for (const QvlSize size : {small, QvlSize{1920, 1080}}) {
-        measure(name, size, size_t(size.width) * size.height * channels * sizeof(T), [=] {
+        measure(name, size, [=] {
             int32_t specSize = 0, bufferSize = 0;
             getSize(size, {side, side}, &specSize, &bufferSize);
             std::vector<uint8_t> spec(specSize), buffer(bufferSize), mask(side * side, 1);

@@ -13,7 +13,7 @@ template <class T>
 static void morph(const char* name, auto getSize, auto function, const std::vector<uint8_t>& mask, int side,
                   int channels = 1) {
     for (const QvlSize size : {small, QvlSize{1920, 1080}}) {
-        measure(name, size, size_t(size.width) * size.height * channels * sizeof(T), [=] {
+        measure(name, size, [=] {
             int32_t specSize = 0, bufferSize = 0;
             getSize(size, {side, side}, &specSize, &bufferSize);
             std::vector<uint8_t> spec(specSize), buffer(bufferSize);

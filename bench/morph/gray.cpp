@@ -6,20 +6,19 @@ template <class T, class Value, class GetSize, class Init, class Call>
 static void gray(const std::string& name, GetSize getSize, Init init, Call function) {
     for (const int side : {3, 9}) {
         for (const QvlSize size : {small, large}) {
-            measure(name + "/mask:" + std::to_string(side), size,
-                    size_t(size.width) * size.height * sizeof(T), [=] {
-                        const Picture<Value> mask({side, side});
-                        int32_t bytes = 0;
-                        getSize(size, mask.pixels.data(), mask.size, &bytes);
-                        std::vector<char> memory(bytes);
-                        init(reinterpret_cast<QvlMorphGrayState*>(memory.data()), size, mask.pixels.data(),
-                             mask.size, {side / 2, side / 2});
-                        return [=, src = Picture<T>(size), dst = Picture<T>(size)]() mutable {
-                            return function(src.data(), src.step(), dst.data(), dst.step(), size,
-                                            QVL_BORDER_REPLICATE,
-                                            reinterpret_cast<const QvlMorphGrayState*>(memory.data()));
-                        };
-                    });
+            measure(name + "/mask:" + std::to_string(side), size, [=] {
+                const Picture<Value> mask({side, side});
+                int32_t bytes = 0;
+                getSize(size, mask.pixels.data(), mask.size, &bytes);
+                std::vector<char> memory(bytes);
+                init(reinterpret_cast<QvlMorphGrayState*>(memory.data()), size, mask.pixels.data(), mask.size,
+                     {side / 2, side / 2});
+                return [=, src = Picture<T>(size), dst = Picture<T>(size)]() mutable {
+                    return function(src.data(), src.step(), dst.data(), dst.step(), size,
+                                    QVL_BORDER_REPLICATE,
+                                    reinterpret_cast<const QvlMorphGrayState*>(memory.data()));
+                };
+            });
         }
     }
 }

@@ -33,19 +33,18 @@ template <class T, class Call>
 static void reconstruct(const std::string& name, QvlDataType type, Call function) {
     for (const QvlNorm norm : {QVL_NORM_INF, QVL_NORM_L1}) {
         for (const QvlSize size : {small, large}) {
-            measure(name + "/norm:" + std::to_string(norm), size,
-                    size_t(size.width) * size.height * sizeof(T), [=] {
-                        const Picture<T> mask = scene<T>(size);
-                        Picture<T> start = mask;
-                        for (T& p : start.pixels) p = T(std::max(int(p) - 40, 0));
-                        int32_t bytes = 0;
-                        qvliMorphReconstructGetBufferSize(size, type, 1, &bytes);
-                        return [=, marker = start, buffer = std::vector<uint8_t>(bytes)]() mutable {
-                            marker.pixels = start.pixels;
-                            return function(mask.pixels.data(), mask.size.width * sizeof(T), marker.data(),
-                                            marker.step(), size, buffer.data(), norm);
-                        };
-                    });
+            measure(name + "/norm:" + std::to_string(norm), size, [=] {
+                const Picture<T> mask = scene<T>(size);
+                Picture<T> start = mask;
+                for (T& p : start.pixels) p = T(std::max(int(p) - 40, 0));
+                int32_t bytes = 0;
+                qvliMorphReconstructGetBufferSize(size, type, 1, &bytes);
+                return [=, marker = start, buffer = std::vector<uint8_t>(bytes)]() mutable {
+                    marker.pixels = start.pixels;
+                    return function(mask.pixels.data(), mask.size.width * sizeof(T), marker.data(),
+                                    marker.step(), size, buffer.data(), norm);
+                };
+            });
         }
     }
 }

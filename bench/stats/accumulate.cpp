@@ -6,13 +6,12 @@ using namespace qvl::bench;
 template <class T, class Call, class MaskedCall>
 static void addWeighted(const std::string& types, Call plain, MaskedCall masked) {
     for (const QvlSize size : {small, large}) {
-        const size_t bytes = size_t(size.width) * size.height * sizeof(float);
-        measure("AddWeighted_" + types + "_C1IR", size, bytes, [=] {
+        measure("AddWeighted_" + types + "_C1IR", size, [=] {
             return [=, src = Picture<T>(size), acc = Picture<float>(size)]() mutable {
                 return plain(src.data(), src.step(), acc.data(), acc.step(), size, 0.25f);
             };
         });
-        measure("AddWeighted_" + types + "_C1IMR", size, bytes, [=] {
+        measure("AddWeighted_" + types + "_C1IMR", size, [=] {
             return [=, src = Picture<T>(size), mask = Picture<uint8_t>(size),
                     acc = Picture<float>(size)]() mutable {
                 return masked(src.data(), src.step(), mask.data(), mask.step(), acc.data(), acc.step(), size,

@@ -4,7 +4,7 @@ using namespace qvl::bench;
 
 // A still picture with noise; every fourth frame is darker and so partly shadow, partly foreground.
 static void foreground(QvlSize size) {
-    measure("FGMMForeground_8u_C3R", size, size_t(size.width) * size.height * 3, [=] {
+    measure("FGMMForeground_8u_C3R", size, [=] {
         std::vector<Picture<uint8_t>> frames(4, Picture<uint8_t>(size, 3));
         for (int i = 0; i < 4; ++i) {
             for (uint8_t& p : frames[i].pixels) p = uint8_t((i == 3 ? 40 : 120) + (p >> 4) * (i + 1) / 2);

@@ -5,8 +5,7 @@ using namespace qvl::bench;
 // Compared with copying the history.
 static const bool added = add([] {
     for (const QvlSize size : {small, large}) {
-        const size_t bytes = size_t(size.width) * size.height * sizeof(float);
-        measure("UpdateMotionHistory_8u32f_C1IR", size, bytes, [=] {
+        measure("UpdateMotionHistory_8u32f_C1IR", size, [=] {
             return [=, moves = Picture<uint8_t>(size), times = Picture<float>(size)]() mutable {
                 return qvliUpdateMotionHistory_8u32f_C1IR(moves.data(), moves.step(), times.data(),
                                                           times.step(), size, 200, 100);

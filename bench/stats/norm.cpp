@@ -5,7 +5,7 @@ using namespace qvl::bench;
 template <class T, class Call>
 static void normDiff(const char* name, Call function) {
     for (const QvlSize size : {small, large}) {
-        measure(name, size, size_t(size.width) * size.height * sizeof(T), [=] {
+        measure(name, size, [=] {
             return [=, a = Picture<T>(size), b = Picture<T>(size), mask = Picture<uint8_t>(size)]() mutable {
                 double norm;
                 return function(a.data(), a.step(), b.data(), b.step(), mask.data(), mask.step(), size,

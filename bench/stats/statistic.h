@@ -32,7 +32,7 @@ QvlStatus call(QvlStatus (*f)(const T*, int32_t, const uint8_t*, int32_t, QvlSiz
 template <class T, class... Results, class Function>
 void statistic(const char* name, int channels, Function* function) {
     for (const QvlSize size : {small, large}) {
-        measure(name, size, size_t(size.width) * size.height * channels * sizeof(T), [=] {
+        measure(name, size, [=] {
             return [=, src = Picture<T>(size, channels), mask = Picture<uint8_t>(size),
                     results = std::tuple<Results...>()]() mutable {
                 return std::apply([&](auto&... r) { return call(function, src, mask, r...); }, results);

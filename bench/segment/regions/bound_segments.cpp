@@ -7,7 +7,7 @@ static const bool added = add([] {
         for (const QvlSize size : {small, large}) {
             const std::string name =
                 norm == QVL_NORM_L1 ? "BoundSegments_8u_C1IR/4" : "BoundSegments_8u_C1IR/8";
-            measure(name, size, size_t(size.width) * size.height, [=] {
+            measure(name, size, [=] {
                 Picture<uint8_t> labels(size);
                 for (int y = 0; y < size.height; ++y) {
                     for (int x = 0; x < size.width; ++x) {

@@ -6,7 +6,7 @@ using namespace qvl::bench;
 template <class T, class Call>
 static void floodFill(const char* name, decltype(qvliFloodFillGetSize) getSize, Call fill) {
     for (const QvlSize size : {small, large}) {
-        measure(name, size, size_t(size.width) * size.height * sizeof(T), [=] {
+        measure(name, size, [=] {
             int32_t bytes = 0;
             getSize(size, &bytes);
             Picture<T> picture(size);

@@ -7,7 +7,7 @@ static const bool added = add([] {
     for (const int cell : {1, 16}) {
         for (const QvlSize size : {small, large}) {
             const std::string name = "LabelMarkers_8u_C1IR/cells of " + std::to_string(cell);
-            measure(name, size, size_t(size.width) * size.height, [=] {
+            measure(name, size, [=] {
                 Picture<uint8_t> noise(size), markers(size);
                 for (int y = 0; y < size.height; ++y) {
                     for (int x = 0; x < size.width; ++x) {

@@ -6,7 +6,7 @@ static const bool added = add([] {
     // A disparity map: surfaces of 32 x 32 pixels with noise of one step on them, in which one pixel of 64 is
     // wrong.
     for (const QvlSize size : {small, large}) {
-        measure("MarkSpeckles_16s_C1IR", size, size_t(size.width) * size.height * 2, [=] {
+        measure("MarkSpeckles_16s_C1IR", size, [=] {
             Picture<int16_t> noise(size), image(size);
             for (int y = 0; y < size.height; ++y) {
                 for (int x = 0; x < size.width; ++x) {

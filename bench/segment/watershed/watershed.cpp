@@ -32,7 +32,7 @@ static Picture<Label> seeds(QvlSize size) {
 template <class T, class Label, class Call, class GetSize>
 static void segment(const char* name, Call function, GetSize getSize, QvlNorm norm, int flag,
                     int channels = 1) {
-    measure(name, small, size_t(small.width) * small.height * channels * sizeof(T), [=] {
+    measure(name, small, [=] {
         int32_t bytes = 0;
         getSize(small, &bytes);
         return [=, src = relief<T>(small, channels), markers = seeds<Label>(small),
