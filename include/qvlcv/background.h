@@ -31,11 +31,12 @@ QVL_LAYOUT(fgmm_shadow_ratio, offsetof(QvlFgmmModel, shadowRatio) == 40);
  * each pixel.
  * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for a state beyond 2^31 - 1 bytes; QVL_ERR_BAD_ARG.
  */
-QVL_API QvlStatus qvliFGMMGetBufferSize_8u_C3R(QvlSize roi, int32_t maxComponents, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFGMMGetBufferSize_8u_C3R(QvlSize roi, int32_t maxComponents,
+                                                        int32_t* pBufferSize);
 
 /* Prepares the state, which then stays where it is. Statuses as above. */
-QVL_API QvlStatus qvliFGMMInit_8u_C3R(QvlSize roi, int32_t maxComponents, const QvlFgmmModel* pModel,
-                                      uint8_t* pState);
+QVL_API QvlStatus QVL_CALL qvliFGMMInit_8u_C3R(QvlSize roi, int32_t maxComponents, const QvlFgmmModel* pModel,
+                                               uint8_t* pState);
 
 /*
  * Learns one frame and writes its mask: 0 background, 255 foreground, or the shadow value.
@@ -46,15 +47,16 @@ QVL_API QvlStatus qvliFGMMInit_8u_C3R(QvlSize roi, int32_t maxComponents, const 
  * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_STEP (below 1); QVL_ERR_SIZE, also for a size beyond that of Init;
  * QVL_ERR_BAD_ARG for a componentCount out of range.
  */
-QVL_API QvlStatus qvliFGMMForeground_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                            int32_t dstStep, QvlSize roi, uint8_t* pState,
-                                            const QvlFgmmModel* pModel, double learningRate);
+QVL_API QvlStatus QVL_CALL qvliFGMMForeground_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                     int32_t dstStep, QvlSize roi, uint8_t* pState,
+                                                     const QvlFgmmModel* pModel, double learningRate);
 
 /*
  * Writes the background as an image; white where nothing was learnt yet.
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_STEP (below 1), QVL_ERR_SIZE.
  */
-QVL_API QvlStatus qvliFGMMBackground_8u_C3R(uint8_t* pDst, int32_t dstStep, QvlSize roi, uint8_t* pState);
+QVL_API QvlStatus QVL_CALL qvliFGMMBackground_8u_C3R(uint8_t* pDst, int32_t dstStep, QvlSize roi,
+                                                     uint8_t* pState);
 
 QVL_END_DECLS
 

@@ -16,12 +16,14 @@ QVL_BEGIN_DECLS
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (norm).
  */
-QVL_API QvlStatus qvliGradientColorToGray_8u_C3C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                                   int32_t dstStep, QvlSize roi, QvlNorm norm);
-QVL_API QvlStatus qvliGradientColorToGray_16u_C3C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
-                                                    int32_t dstStep, QvlSize roi, QvlNorm norm);
-QVL_API QvlStatus qvliGradientColorToGray_32f_C3C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                                    int32_t dstStep, QvlSize roi, QvlNorm norm);
+QVL_API QvlStatus QVL_CALL qvliGradientColorToGray_8u_C3C1R(const uint8_t* pSrc, int32_t srcStep,
+                                                            uint8_t* pDst, int32_t dstStep, QvlSize roi,
+                                                            QvlNorm norm);
+QVL_API QvlStatus QVL_CALL qvliGradientColorToGray_16u_C3C1R(const uint16_t* pSrc, int32_t srcStep,
+                                                             uint16_t* pDst, int32_t dstStep, QvlSize roi,
+                                                             QvlNorm norm);
+QVL_API QvlStatus QVL_CALL qvliGradientColorToGray_32f_C3C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                             int32_t dstStep, QvlSize roi, QvlNorm norm);
 
 QVL_END_DECLS
 

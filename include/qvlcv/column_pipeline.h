@@ -22,77 +22,89 @@ QVL_BEGIN_DECLS
  */
 
 /* The bytes of pBuffer, the same for every height and kernel. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */
-QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16s_C1R(QvlSize roi, int32_t kernelSize,
-                                                                int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16s_C3R(QvlSize roi, int32_t kernelSize,
-                                                                int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16s8s_C1R(QvlSize roi, int32_t kernelSize,
-                                                                  int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16s8s_C3R(QvlSize roi, int32_t kernelSize,
-                                                                  int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16s8u_C1R(QvlSize roi, int32_t kernelSize,
-                                                                  int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16s8u_C3R(QvlSize roi, int32_t kernelSize,
-                                                                  int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16u_C1R(QvlSize roi, int32_t kernelSize,
-                                                                int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_16u_C3R(QvlSize roi, int32_t kernelSize,
-                                                                int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_32f_C1R(QvlSize roi, int32_t kernelSize,
-                                                                int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_32f_C3R(QvlSize roi, int32_t kernelSize,
-                                                                int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_Low_16s_C1R(QvlSize roi, int32_t kernelSize,
-                                                                    int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterColumnPipelineGetBufferSize_Low_16s_C3R(QvlSize roi, int32_t kernelSize,
-                                                                    int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_16s_C1R(QvlSize roi, int32_t kernelSize,
+                                                                         int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_16s_C3R(QvlSize roi, int32_t kernelSize,
+                                                                         int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_16s8s_C1R(QvlSize roi, int32_t kernelSize,
+                                                                           int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_16s8s_C3R(QvlSize roi, int32_t kernelSize,
+                                                                           int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_16s8u_C1R(QvlSize roi, int32_t kernelSize,
+                                                                           int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_16s8u_C3R(QvlSize roi, int32_t kernelSize,
+                                                                           int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_16u_C1R(QvlSize roi, int32_t kernelSize,
+                                                                         int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_16u_C3R(QvlSize roi, int32_t kernelSize,
+                                                                         int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_32f_C1R(QvlSize roi, int32_t kernelSize,
+                                                                         int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_32f_C3R(QvlSize roi, int32_t kernelSize,
+                                                                         int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_Low_16s_C1R(QvlSize roi, int32_t kernelSize,
+                                                                             int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_Low_16s_C3R(QvlSize roi, int32_t kernelSize,
+                                                                             int32_t* pBufferSize);
 
 /* Signed 16-bit rows, rounded to nearest. */
-QVL_API QvlStatus qvliFilterColumnPipeline_16s_C1R(const int16_t* const* ppSrc, int16_t* pDst,
-                                                   int32_t dstStep, QvlSize roi, const int16_t* pKernel,
-                                                   int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterColumnPipeline_16s_C3R(const int16_t* const* ppSrc, int16_t* pDst,
-                                                   int32_t dstStep, QvlSize roi, const int16_t* pKernel,
-                                                   int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterColumnPipeline_16s8s_C1R(const int16_t* const* ppSrc, int8_t* pDst,
-                                                     int32_t dstStep, QvlSize roi, const int16_t* pKernel,
-                                                     int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterColumnPipeline_16s8s_C3R(const int16_t* const* ppSrc, int8_t* pDst,
-                                                     int32_t dstStep, QvlSize roi, const int16_t* pKernel,
-                                                     int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterColumnPipeline_16s8u_C1R(const int16_t* const* ppSrc, uint8_t* pDst,
-                                                     int32_t dstStep, QvlSize roi, const int16_t* pKernel,
-                                                     int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterColumnPipeline_16s8u_C3R(const int16_t* const* ppSrc, uint8_t* pDst,
-                                                     int32_t dstStep, QvlSize roi, const int16_t* pKernel,
-                                                     int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipeline_16s_C1R(const int16_t* const* ppSrc, int16_t* pDst,
+                                                            int32_t dstStep, QvlSize roi,
+                                                            const int16_t* pKernel, int32_t kernelSize,
+                                                            int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipeline_16s_C3R(const int16_t* const* ppSrc, int16_t* pDst,
+                                                            int32_t dstStep, QvlSize roi,
+                                                            const int16_t* pKernel, int32_t kernelSize,
+                                                            int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipeline_16s8s_C1R(const int16_t* const* ppSrc, int8_t* pDst,
+                                                              int32_t dstStep, QvlSize roi,
+                                                              const int16_t* pKernel, int32_t kernelSize,
+                                                              int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipeline_16s8s_C3R(const int16_t* const* ppSrc, int8_t* pDst,
+                                                              int32_t dstStep, QvlSize roi,
+                                                              const int16_t* pKernel, int32_t kernelSize,
+                                                              int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipeline_16s8u_C1R(const int16_t* const* ppSrc, uint8_t* pDst,
+                                                              int32_t dstStep, QvlSize roi,
+                                                              const int16_t* pKernel, int32_t kernelSize,
+                                                              int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipeline_16s8u_C3R(const int16_t* const* ppSrc, uint8_t* pDst,
+                                                              int32_t dstStep, QvlSize roi,
+                                                              const int16_t* pKernel, int32_t kernelSize,
+                                                              int32_t divisor, uint8_t* pBuffer);
 
 /* Unsigned 16-bit rows and taps: rounded to nearest with 3 taps, toward zero with any other number. */
-QVL_API QvlStatus qvliFilterColumnPipeline_16u_C1R(const uint16_t* const* ppSrc, uint16_t* pDst,
-                                                   int32_t dstStep, QvlSize roi, const uint16_t* pKernel,
-                                                   int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterColumnPipeline_16u_C3R(const uint16_t* const* ppSrc, uint16_t* pDst,
-                                                   int32_t dstStep, QvlSize roi, const uint16_t* pKernel,
-                                                   int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipeline_16u_C1R(const uint16_t* const* ppSrc, uint16_t* pDst,
+                                                            int32_t dstStep, QvlSize roi,
+                                                            const uint16_t* pKernel, int32_t kernelSize,
+                                                            int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipeline_16u_C3R(const uint16_t* const* ppSrc, uint16_t* pDst,
+                                                            int32_t dstStep, QvlSize roi,
+                                                            const uint16_t* pKernel, int32_t kernelSize,
+                                                            int32_t divisor, uint8_t* pBuffer);
 
 /* Floats, without a divisor. */
-QVL_API QvlStatus qvliFilterColumnPipeline_32f_C1R(const float* const* ppSrc, float* pDst, int32_t dstStep,
-                                                   QvlSize roi, const float* pKernel, int32_t kernelSize,
-                                                   uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterColumnPipeline_32f_C3R(const float* const* ppSrc, float* pDst, int32_t dstStep,
-                                                   QvlSize roi, const float* pKernel, int32_t kernelSize,
-                                                   uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipeline_32f_C1R(const float* const* ppSrc, float* pDst,
+                                                            int32_t dstStep, QvlSize roi,
+                                                            const float* pKernel, int32_t kernelSize,
+                                                            uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipeline_32f_C3R(const float* const* ppSrc, float* pDst,
+                                                            int32_t dstStep, QvlSize roi,
+                                                            const float* pKernel, int32_t kernelSize,
+                                                            uint8_t* pBuffer);
 
 /*
  * 16-bit arithmetic, for sums that fit 16 bits; larger ones wrap around: sum * (16384 / divisor) / 16384, the
  * inner quotient rounded toward zero, the outer one down. A divisor beyond 16384 gives 0.
  */
-QVL_API QvlStatus qvliFilterColumnPipeline_Low_16s_C1R(const int16_t* const* ppSrc, int16_t* pDst,
-                                                       int32_t dstStep, QvlSize roi, const int16_t* pKernel,
-                                                       int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterColumnPipeline_Low_16s_C3R(const int16_t* const* ppSrc, int16_t* pDst,
-                                                       int32_t dstStep, QvlSize roi, const int16_t* pKernel,
-                                                       int32_t kernelSize, int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipeline_Low_16s_C1R(const int16_t* const* ppSrc, int16_t* pDst,
+                                                                int32_t dstStep, QvlSize roi,
+                                                                const int16_t* pKernel, int32_t kernelSize,
+                                                                int32_t divisor, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterColumnPipeline_Low_16s_C3R(const int16_t* const* ppSrc, int16_t* pDst,
+                                                                int32_t dstStep, QvlSize roi,
+                                                                const int16_t* pKernel, int32_t kernelSize,
+                                                                int32_t divisor, uint8_t* pBuffer);
 
 QVL_END_DECLS
 

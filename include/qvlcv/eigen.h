@@ -28,57 +28,60 @@ QVL_BEGIN_DECLS
  */
 
 /* The bytes of work buffer for an image of this size, whatever the kernel type. */
-QVL_API QvlStatus qvliEigenValsVecsGetBufferSize_32f_C1R(QvlSize roi, int32_t aperture, int32_t averageWindow,
-                                                         int32_t* pSize);
-QVL_API QvlStatus qvliEigenValsVecsGetBufferSize_8u32f_C1R(QvlSize roi, int32_t aperture,
-                                                           int32_t averageWindow, int32_t* pSize);
-QVL_API QvlStatus qvliMinEigenValGetBufferSize_32f_C1R(QvlSize roi, int32_t aperture, int32_t averageWindow,
-                                                       int32_t* pSize);
-QVL_API QvlStatus qvliMinEigenValGetBufferSize_8u32f_C1R(QvlSize roi, int32_t aperture, int32_t averageWindow,
-                                                         int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliEigenValsVecsGetBufferSize_32f_C1R(QvlSize roi, int32_t aperture,
+                                                                  int32_t averageWindow, int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliEigenValsVecsGetBufferSize_8u32f_C1R(QvlSize roi, int32_t aperture,
+                                                                    int32_t averageWindow, int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliMinEigenValGetBufferSize_32f_C1R(QvlSize roi, int32_t aperture,
+                                                                int32_t averageWindow, int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliMinEigenValGetBufferSize_8u32f_C1R(QvlSize roi, int32_t aperture,
+                                                                  int32_t averageWindow, int32_t* pSize);
 
 /*
  * Six floats a pixel: both eigenvalues, the greater first, then the unit eigenvector (x, y) of each. All six
  * are 0 where the smaller diagonal element or the determinant is below a thousandth of the greater diagonal
  * element: in flat areas and along straight edges.
  */
-QVL_API QvlStatus qvliEigenValsVecs_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
-                                            QvlSize roi, int32_t kernelType, int32_t aperture,
-                                            int32_t averageWindow, uint8_t* pBuffer);
-QVL_API QvlStatus qvliEigenValsVecs_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
-                                              int32_t dstStep, QvlSize roi, int32_t kernelType,
-                                              int32_t aperture, int32_t averageWindow, uint8_t* pBuffer);
-QVL_API QvlStatus qvliEigenValsVecsBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                                  int32_t dstStep, QvlSize roi, int32_t kernelType,
-                                                  int32_t aperture, int32_t averageWindow,
-                                                  QvlBorderType borderType, float borderValue,
-                                                  uint8_t* pBuffer);
-QVL_API QvlStatus qvliEigenValsVecsBorder_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
-                                                    int32_t dstStep, QvlSize roi, int32_t kernelType,
-                                                    int32_t aperture, int32_t averageWindow,
-                                                    QvlBorderType borderType, uint8_t borderValue,
-                                                    uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliEigenValsVecs_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                     int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                                     int32_t aperture, int32_t averageWindow,
+                                                     uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliEigenValsVecs_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
+                                                       int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                                       int32_t aperture, int32_t averageWindow,
+                                                       uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliEigenValsVecsBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                           int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                                           int32_t aperture, int32_t averageWindow,
+                                                           QvlBorderType borderType, float borderValue,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliEigenValsVecsBorder_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep,
+                                                             float* pDst, int32_t dstStep, QvlSize roi,
+                                                             int32_t kernelType, int32_t aperture,
+                                                             int32_t averageWindow, QvlBorderType borderType,
+                                                             uint8_t borderValue, uint8_t* pBuffer);
 
 /*
  * One float a pixel: the smaller eigenvalue. Rounding can leave it a little below 0. A float image may be
  * replaced by its own map.
  */
-QVL_API QvlStatus qvliMinEigenVal_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
-                                          QvlSize roi, int32_t kernelType, int32_t aperture,
-                                          int32_t averageWindow, uint8_t* pBuffer);
-QVL_API QvlStatus qvliMinEigenVal_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
-                                            int32_t dstStep, QvlSize roi, int32_t kernelType,
-                                            int32_t aperture, int32_t averageWindow, uint8_t* pBuffer);
-QVL_API QvlStatus qvliMinEigenValBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                                int32_t dstStep, QvlSize roi, int32_t kernelType,
-                                                int32_t aperture, int32_t averageWindow,
-                                                QvlBorderType borderType, float borderValue,
-                                                uint8_t* pBuffer);
-QVL_API QvlStatus qvliMinEigenValBorder_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
-                                                  int32_t dstStep, QvlSize roi, int32_t kernelType,
-                                                  int32_t aperture, int32_t averageWindow,
-                                                  QvlBorderType borderType, uint8_t borderValue,
-                                                  uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMinEigenVal_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                   int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                                   int32_t aperture, int32_t averageWindow, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMinEigenVal_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
+                                                     int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                                     int32_t aperture, int32_t averageWindow,
+                                                     uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMinEigenValBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                         int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                                         int32_t aperture, int32_t averageWindow,
+                                                         QvlBorderType borderType, float borderValue,
+                                                         uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMinEigenValBorder_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
+                                                           int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                                           int32_t aperture, int32_t averageWindow,
+                                                           QvlBorderType borderType, uint8_t borderValue,
+                                                           uint8_t* pBuffer);
 
 QVL_END_DECLS
 

@@ -12,12 +12,18 @@ QVL_BEGIN_DECLS
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_MASK_SIZE.
  */
-QVL_API QvlStatus qvliFilterLaplacianGetBufferSize_32f_C1R(QvlSize roi, QvlMaskSize mask, int32_t* pSize);
-QVL_API QvlStatus qvliFilterLaplacianGetBufferSize_8u16s_C1R(QvlSize roi, QvlMaskSize mask, int32_t* pSize);
-QVL_API QvlStatus qvliFilterLowpassGetBufferSize_32f_C1R(QvlSize roi, QvlMaskSize mask, int32_t* pSize);
-QVL_API QvlStatus qvliFilterLowpassGetBufferSize_8u_C1R(QvlSize roi, QvlMaskSize mask, int32_t* pSize);
-QVL_API QvlStatus qvliFilterSobelCrossGetBufferSize_32f_C1R(QvlSize roi, QvlMaskSize mask, int32_t* pSize);
-QVL_API QvlStatus qvliFilterSobelCrossGetBufferSize_8u16s_C1R(QvlSize roi, QvlMaskSize mask, int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliFilterLaplacianGetBufferSize_32f_C1R(QvlSize roi, QvlMaskSize mask,
+                                                                    int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliFilterLaplacianGetBufferSize_8u16s_C1R(QvlSize roi, QvlMaskSize mask,
+                                                                      int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliFilterLowpassGetBufferSize_32f_C1R(QvlSize roi, QvlMaskSize mask,
+                                                                  int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliFilterLowpassGetBufferSize_8u_C1R(QvlSize roi, QvlMaskSize mask,
+                                                                 int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliFilterSobelCrossGetBufferSize_32f_C1R(QvlSize roi, QvlMaskSize mask,
+                                                                     int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliFilterSobelCrossGetBufferSize_8u16s_C1R(QvlSize roi, QvlMaskSize mask,
+                                                                       int32_t* pSize);
 
 /*
  * All filters: borderType is replicate, mirror or constant with any sides in memory, or QVL_BORDER_IN_MEMORY;
@@ -37,27 +43,27 @@ QVL_API QvlStatus qvliFilterSobelCrossGetBufferSize_8u16s_C1R(QvlSize roi, QvlMa
  *                      4  0  -8  0  4
  *                      2  4   4  4  2
  */
-QVL_API QvlStatus qvliFilterLaplacianBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                                    int32_t dstStep, QvlSize roi, QvlMaskSize mask,
-                                                    QvlBorderType borderType, float borderValue,
-                                                    uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterLaplacianBorder_8u16s_C1R(const uint8_t* pSrc, int32_t srcStep, int16_t* pDst,
-                                                      int32_t dstStep, QvlSize roi, QvlMaskSize mask,
-                                                      QvlBorderType borderType, uint8_t borderValue,
-                                                      uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterLaplacianBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                             int32_t dstStep, QvlSize roi, QvlMaskSize mask,
+                                                             QvlBorderType borderType, float borderValue,
+                                                             uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterLaplacianBorder_8u16s_C1R(const uint8_t* pSrc, int32_t srcStep,
+                                                               int16_t* pDst, int32_t dstStep, QvlSize roi,
+                                                               QvlMaskSize mask, QvlBorderType borderType,
+                                                               uint8_t borderValue, uint8_t* pBuffer);
 
 /*
  * The mean of the 9 or 25 pixels around each. The 8u form rounds the 3 x 3 mean to nearest; its 5 x 5 mean is
  * truncated and a little low, so that an even area of 100 becomes 99.
  */
-QVL_API QvlStatus qvliFilterLowpassBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                                  int32_t dstStep, QvlSize roi, QvlMaskSize mask,
-                                                  QvlBorderType borderType, float borderValue,
-                                                  uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterLowpassBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                                 int32_t dstStep, QvlSize roi, QvlMaskSize mask,
-                                                 QvlBorderType borderType, uint8_t borderValue,
-                                                 uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterLowpassBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                           int32_t dstStep, QvlSize roi, QvlMaskSize mask,
+                                                           QvlBorderType borderType, float borderValue,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterLowpassBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                          int32_t dstStep, QvlSize roi, QvlMaskSize mask,
+                                                          QvlBorderType borderType, uint8_t borderValue,
+                                                          uint8_t* pBuffer);
 
 /*
  * The mixed second derivative:
@@ -68,14 +74,14 @@ QVL_API QvlStatus qvliFilterLowpassBorder_8u_C1R(const uint8_t* pSrc, int32_t sr
  *                      2  4  0 -4 -2
  *                      1  2  0 -2 -1
  */
-QVL_API QvlStatus qvliFilterSobelCrossBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                                     int32_t dstStep, QvlSize roi, QvlMaskSize mask,
-                                                     QvlBorderType borderType, float borderValue,
-                                                     uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSobelCrossBorder_8u16s_C1R(const uint8_t* pSrc, int32_t srcStep, int16_t* pDst,
-                                                       int32_t dstStep, QvlSize roi, QvlMaskSize mask,
-                                                       QvlBorderType borderType, uint8_t borderValue,
-                                                       uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSobelCrossBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                              int32_t dstStep, QvlSize roi, QvlMaskSize mask,
+                                                              QvlBorderType borderType, float borderValue,
+                                                              uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSobelCrossBorder_8u16s_C1R(const uint8_t* pSrc, int32_t srcStep,
+                                                                int16_t* pDst, int32_t dstStep, QvlSize roi,
+                                                                QvlMaskSize mask, QvlBorderType borderType,
+                                                                uint8_t borderValue, uint8_t* pBuffer);
 
 QVL_END_DECLS
 

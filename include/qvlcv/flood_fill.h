@@ -26,10 +26,10 @@ QVL_LAYOUT(connected_comp, sizeof(QvlConnectedComp) == 48);
  */
 
 /* The buffer of the plain and the range fills: 6 * width * height + 32 bytes. */
-QVL_API QvlStatus qvliFloodFillGetSize(QvlSize roi, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFloodFillGetSize(QvlSize roi, int32_t* pBufferSize);
 
 /* The buffer of the gradient fills: (width + 2) * (height + 2) + 16 * width * height + 64 bytes. */
-QVL_API QvlStatus qvliFloodFillGetSize_Grad(QvlSize roi, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFloodFillGetSize_Grad(QvlSize roi, int32_t* pBufferSize);
 
 /*
  * Plain: the pixels that equal the seed pixel.
@@ -37,98 +37,102 @@ QVL_API QvlStatus qvliFloodFillGetSize_Grad(QvlSize roi, int32_t* pBufferSize);
  * When the seed pixel holds the new value already, the call does nothing and leaves the record as it is. A
  * NaN equals no pixel, but between seed pixel and new value it counts as no difference.
  */
-QVL_API QvlStatus qvliFloodFill_4Con_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed,
-                                             uint8_t newVal, QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_8Con_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed,
-                                             uint8_t newVal, QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_4Con_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                              QvlPoint seed, uint16_t newVal, QvlConnectedComp* pRegion,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_8Con_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                              QvlPoint seed, uint16_t newVal, QvlConnectedComp* pRegion,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_4Con_32s_C1IR(int32_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                              QvlPoint seed, int32_t newVal, QvlConnectedComp* pRegion,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_8Con_32s_C1IR(int32_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                              QvlPoint seed, int32_t newVal, QvlConnectedComp* pRegion,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_4Con_32f_C1IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed,
-                                              float newVal, QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_8Con_32f_C1IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed,
-                                              float newVal, QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_4Con_8u_C3IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed,
-                                             const uint8_t newVal[3], QvlConnectedComp* pRegion,
-                                             uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_8Con_8u_C3IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed,
-                                             const uint8_t newVal[3], QvlConnectedComp* pRegion,
-                                             uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_4Con_16u_C3IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                              QvlPoint seed, const uint16_t newVal[3],
-                                              QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_8Con_16u_C3IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                              QvlPoint seed, const uint16_t newVal[3],
-                                              QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_4Con_32f_C3IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed,
-                                              const float newVal[3], QvlConnectedComp* pRegion,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_8Con_32f_C3IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed,
-                                              const float newVal[3], QvlConnectedComp* pRegion,
-                                              uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_4Con_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                      QvlPoint seed, uint8_t newVal,
+                                                      QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_8Con_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                      QvlPoint seed, uint8_t newVal,
+                                                      QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_4Con_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                       QvlPoint seed, uint16_t newVal,
+                                                       QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_8Con_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                       QvlPoint seed, uint16_t newVal,
+                                                       QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_4Con_32s_C1IR(int32_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                       QvlPoint seed, int32_t newVal,
+                                                       QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_8Con_32s_C1IR(int32_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                       QvlPoint seed, int32_t newVal,
+                                                       QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_4Con_32f_C1IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                       QvlPoint seed, float newVal, QvlConnectedComp* pRegion,
+                                                       uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_8Con_32f_C1IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                       QvlPoint seed, float newVal, QvlConnectedComp* pRegion,
+                                                       uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_4Con_8u_C3IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                      QvlPoint seed, const uint8_t newVal[3],
+                                                      QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_8Con_8u_C3IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                      QvlPoint seed, const uint8_t newVal[3],
+                                                      QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_4Con_16u_C3IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                       QvlPoint seed, const uint16_t newVal[3],
+                                                       QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_8Con_16u_C3IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                       QvlPoint seed, const uint16_t newVal[3],
+                                                       QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_4Con_32f_C3IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                       QvlPoint seed, const float newVal[3],
+                                                       QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_8Con_32f_C3IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                       QvlPoint seed, const float newVal[3],
+                                                       QvlConnectedComp* pRegion, uint8_t* pBuffer);
 
 /*
  * Range: the pixels from seed value - minDelta to seed value + maxDelta, both included, in every channel.
  *
  * The seed pixel itself is always filled. Float tolerances may be negative.
  */
-QVL_API QvlStatus qvliFloodFill_Range4Con_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                  QvlPoint seed, uint8_t newVal, uint8_t minDelta,
-                                                  uint8_t maxDelta, QvlConnectedComp* pRegion,
-                                                  uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Range8Con_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                  QvlPoint seed, uint8_t newVal, uint8_t minDelta,
-                                                  uint8_t maxDelta, QvlConnectedComp* pRegion,
-                                                  uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Range4Con_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                   QvlPoint seed, uint16_t newVal, uint16_t minDelta,
-                                                   uint16_t maxDelta, QvlConnectedComp* pRegion,
-                                                   uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Range8Con_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                   QvlPoint seed, uint16_t newVal, uint16_t minDelta,
-                                                   uint16_t maxDelta, QvlConnectedComp* pRegion,
-                                                   uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Range4Con_32f_C1IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                   QvlPoint seed, float newVal, float minDelta,
-                                                   float maxDelta, QvlConnectedComp* pRegion,
-                                                   uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Range8Con_32f_C1IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                   QvlPoint seed, float newVal, float minDelta,
-                                                   float maxDelta, QvlConnectedComp* pRegion,
-                                                   uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Range4Con_8u_C3IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                  QvlPoint seed, const uint8_t newVal[3],
-                                                  const uint8_t minDelta[3], const uint8_t maxDelta[3],
-                                                  QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Range8Con_8u_C3IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                  QvlPoint seed, const uint8_t newVal[3],
-                                                  const uint8_t minDelta[3], const uint8_t maxDelta[3],
-                                                  QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Range4Con_16u_C3IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                   QvlPoint seed, const uint16_t newVal[3],
-                                                   const uint16_t minDelta[3], const uint16_t maxDelta[3],
-                                                   QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Range8Con_16u_C3IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                   QvlPoint seed, const uint16_t newVal[3],
-                                                   const uint16_t minDelta[3], const uint16_t maxDelta[3],
-                                                   QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Range4Con_32f_C3IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                   QvlPoint seed, const float newVal[3],
-                                                   const float minDelta[3], const float maxDelta[3],
-                                                   QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Range8Con_32f_C3IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                   QvlPoint seed, const float newVal[3],
-                                                   const float minDelta[3], const float maxDelta[3],
-                                                   QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Range4Con_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                           QvlPoint seed, uint8_t newVal, uint8_t minDelta,
+                                                           uint8_t maxDelta, QvlConnectedComp* pRegion,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Range8Con_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                           QvlPoint seed, uint8_t newVal, uint8_t minDelta,
+                                                           uint8_t maxDelta, QvlConnectedComp* pRegion,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Range4Con_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep,
+                                                            QvlSize roi, QvlPoint seed, uint16_t newVal,
+                                                            uint16_t minDelta, uint16_t maxDelta,
+                                                            QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Range8Con_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep,
+                                                            QvlSize roi, QvlPoint seed, uint16_t newVal,
+                                                            uint16_t minDelta, uint16_t maxDelta,
+                                                            QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Range4Con_32f_C1IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                            QvlPoint seed, float newVal, float minDelta,
+                                                            float maxDelta, QvlConnectedComp* pRegion,
+                                                            uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Range8Con_32f_C1IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                            QvlPoint seed, float newVal, float minDelta,
+                                                            float maxDelta, QvlConnectedComp* pRegion,
+                                                            uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Range4Con_8u_C3IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                           QvlPoint seed, const uint8_t newVal[3],
+                                                           const uint8_t minDelta[3],
+                                                           const uint8_t maxDelta[3],
+                                                           QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Range8Con_8u_C3IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                           QvlPoint seed, const uint8_t newVal[3],
+                                                           const uint8_t minDelta[3],
+                                                           const uint8_t maxDelta[3],
+                                                           QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Range4Con_16u_C3IR(
+    uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed, const uint16_t newVal[3],
+    const uint16_t minDelta[3], const uint16_t maxDelta[3], QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Range8Con_16u_C3IR(
+    uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed, const uint16_t newVal[3],
+    const uint16_t minDelta[3], const uint16_t maxDelta[3], QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Range4Con_32f_C3IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                            QvlPoint seed, const float newVal[3],
+                                                            const float minDelta[3], const float maxDelta[3],
+                                                            QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Range8Con_32f_C3IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                            QvlPoint seed, const float newVal[3],
+                                                            const float minDelta[3], const float maxDelta[3],
+                                                            QvlConnectedComp* pRegion, uint8_t* pBuffer);
 
 /*
  * Gradient: the pixels that lie from p - minDelta to p + maxDelta in every channel, where p is the neighbour
@@ -136,52 +140,58 @@ QVL_API QvlStatus qvliFloodFill_Range8Con_32f_C3IR(float* pSrcDst, int32_t srcDs
  *
  * Float tolerances are finite; below 0 they are QVL_ERR_OUT_OF_RANGE.
  */
-QVL_API QvlStatus qvliFloodFill_Grad4Con_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                 QvlPoint seed, uint8_t newVal, uint8_t minDelta,
-                                                 uint8_t maxDelta, QvlConnectedComp* pRegion,
-                                                 uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Grad8Con_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                 QvlPoint seed, uint8_t newVal, uint8_t minDelta,
-                                                 uint8_t maxDelta, QvlConnectedComp* pRegion,
-                                                 uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Grad4Con_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                  QvlPoint seed, uint16_t newVal, uint16_t minDelta,
-                                                  uint16_t maxDelta, QvlConnectedComp* pRegion,
-                                                  uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Grad8Con_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                  QvlPoint seed, uint16_t newVal, uint16_t minDelta,
-                                                  uint16_t maxDelta, QvlConnectedComp* pRegion,
-                                                  uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Grad4Con_32f_C1IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                  QvlPoint seed, float newVal, float minDelta, float maxDelta,
-                                                  QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Grad8Con_32f_C1IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                  QvlPoint seed, float newVal, float minDelta, float maxDelta,
-                                                  QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Grad4Con_8u_C3IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                 QvlPoint seed, const uint8_t newVal[3],
-                                                 const uint8_t minDelta[3], const uint8_t maxDelta[3],
-                                                 QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Grad8Con_8u_C3IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                 QvlPoint seed, const uint8_t newVal[3],
-                                                 const uint8_t minDelta[3], const uint8_t maxDelta[3],
-                                                 QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Grad4Con_16u_C3IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                  QvlPoint seed, const uint16_t newVal[3],
-                                                  const uint16_t minDelta[3], const uint16_t maxDelta[3],
-                                                  QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Grad8Con_16u_C3IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                  QvlPoint seed, const uint16_t newVal[3],
-                                                  const uint16_t minDelta[3], const uint16_t maxDelta[3],
-                                                  QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Grad4Con_32f_C3IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                  QvlPoint seed, const float newVal[3],
-                                                  const float minDelta[3], const float maxDelta[3],
-                                                  QvlConnectedComp* pRegion, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFloodFill_Grad8Con_32f_C3IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                                  QvlPoint seed, const float newVal[3],
-                                                  const float minDelta[3], const float maxDelta[3],
-                                                  QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Grad4Con_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                          QvlPoint seed, uint8_t newVal, uint8_t minDelta,
+                                                          uint8_t maxDelta, QvlConnectedComp* pRegion,
+                                                          uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Grad8Con_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                          QvlPoint seed, uint8_t newVal, uint8_t minDelta,
+                                                          uint8_t maxDelta, QvlConnectedComp* pRegion,
+                                                          uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Grad4Con_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                           QvlPoint seed, uint16_t newVal, uint16_t minDelta,
+                                                           uint16_t maxDelta, QvlConnectedComp* pRegion,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Grad8Con_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                           QvlPoint seed, uint16_t newVal, uint16_t minDelta,
+                                                           uint16_t maxDelta, QvlConnectedComp* pRegion,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Grad4Con_32f_C1IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                           QvlPoint seed, float newVal, float minDelta,
+                                                           float maxDelta, QvlConnectedComp* pRegion,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Grad8Con_32f_C1IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                           QvlPoint seed, float newVal, float minDelta,
+                                                           float maxDelta, QvlConnectedComp* pRegion,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Grad4Con_8u_C3IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                          QvlPoint seed, const uint8_t newVal[3],
+                                                          const uint8_t minDelta[3],
+                                                          const uint8_t maxDelta[3],
+                                                          QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Grad8Con_8u_C3IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                          QvlPoint seed, const uint8_t newVal[3],
+                                                          const uint8_t minDelta[3],
+                                                          const uint8_t maxDelta[3],
+                                                          QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Grad4Con_16u_C3IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                           QvlPoint seed, const uint16_t newVal[3],
+                                                           const uint16_t minDelta[3],
+                                                           const uint16_t maxDelta[3],
+                                                           QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Grad8Con_16u_C3IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                           QvlPoint seed, const uint16_t newVal[3],
+                                                           const uint16_t minDelta[3],
+                                                           const uint16_t maxDelta[3],
+                                                           QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Grad4Con_32f_C3IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                           QvlPoint seed, const float newVal[3],
+                                                           const float minDelta[3], const float maxDelta[3],
+                                                           QvlConnectedComp* pRegion, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFloodFill_Grad8Con_32f_C3IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                           QvlPoint seed, const float newVal[3],
+                                                           const float minDelta[3], const float maxDelta[3],
+                                                           QvlConnectedComp* pRegion, uint8_t* pBuffer);
 
 QVL_END_DECLS
 

@@ -22,17 +22,20 @@ typedef struct QvlFilterGaussianSpec QvlFilterGaussianSpec;
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (kernelSize), QVL_ERR_DATA_TYPE,
  * QVL_ERR_CHANNELS.
  */
-QVL_API QvlStatus qvliFilterGaussianGetBufferSize(QvlSize roi, int32_t kernelSize, QvlDataType dataType,
-                                                  int32_t channels, int32_t* pSpecSize, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussianGetBufferSize(QvlSize roi, int32_t kernelSize,
+                                                           QvlDataType dataType, int32_t channels,
+                                                           int32_t* pSpecSize, int32_t* pBufferSize);
 
 /* For the _L functions the two are asked for one by one; the init buffer is for Init_L. */
-QVL_API QvlStatus qvliFilterGaussianGetSpecSize(int32_t kernelSize, QvlDataType dataType, int32_t channels,
-                                                int32_t* pSpecSize, int32_t* pInitBufferSize);
-QVL_API QvlStatus qvliFilterGaussianGetSpecSize_L(int32_t kernelSize, QvlDataType dataType, int32_t channels,
-                                                  int64_t* pSpecSize, int64_t* pInitBufferSize);
-QVL_API QvlStatus qvliFilterGaussianGetBufferSize_L(QvlSizeL roi, int32_t kernelSize, QvlDataType dataType,
-                                                    QvlBorderType borderType, int32_t channels,
-                                                    int64_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussianGetSpecSize(int32_t kernelSize, QvlDataType dataType,
+                                                         int32_t channels, int32_t* pSpecSize,
+                                                         int32_t* pInitBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussianGetSpecSize_L(int32_t kernelSize, QvlDataType dataType,
+                                                           int32_t channels, int64_t* pSpecSize,
+                                                           int64_t* pInitBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussianGetBufferSize_L(QvlSizeL roi, int32_t kernelSize,
+                                                             QvlDataType dataType, QvlBorderType borderType,
+                                                             int32_t channels, int64_t* pBufferSize);
 
 /*
  * Prepare a spec. sigma is in pixels, above 0. borderType is what the Border filters use; the others take
@@ -40,12 +43,14 @@ QVL_API QvlStatus qvliFilterGaussianGetBufferSize_L(QvlSizeL roi, int32_t kernel
  *
  * Statuses: as above, QVL_ERR_BAD_ARG also for sigma, and QVL_ERR_BORDER.
  */
-QVL_API QvlStatus qvliFilterGaussianInit(QvlSize roi, int32_t kernelSize, float sigma,
-                                         QvlBorderType borderType, QvlDataType dataType, int32_t channels,
-                                         QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussianInit_L(QvlSizeL roi, int32_t kernelSize, float sigma,
-                                           QvlBorderType borderType, QvlDataType dataType, int32_t channels,
-                                           QvlFilterGaussianSpec* pSpec, uint8_t* pInitBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussianInit(QvlSize roi, int32_t kernelSize, float sigma,
+                                                  QvlBorderType borderType, QvlDataType dataType,
+                                                  int32_t channels, QvlFilterGaussianSpec* pSpec,
+                                                  uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussianInit_L(QvlSizeL roi, int32_t kernelSize, float sigma,
+                                                    QvlBorderType borderType, QvlDataType dataType,
+                                                    int32_t channels, QvlFilterGaussianSpec* pSpec,
+                                                    uint8_t* pInitBuffer);
 
 /*
  * The filters. borderType: replicate, mirror or constant with any sides in memory, or QVL_BORDER_IN_MEMORY.
@@ -55,94 +60,113 @@ QVL_API QvlStatus qvliFilterGaussianInit_L(QvlSizeL roi, int32_t kernelSize, flo
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_STEP, QVL_ERR_SIZE, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER, QVL_ERR_BAD_ARG
  * (the spec).
  */
-QVL_API QvlStatus qvliFilterGaussian_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                            int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                            const uint8_t* pBorderValue, const QvlFilterGaussianSpec* pSpec,
-                                            uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_8u_C1R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
-                                              int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                              const uint8_t* pBorderValue, const QvlFilterGaussianSpec* pSpec,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                            int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                            const uint8_t* pBorderValue, const QvlFilterGaussianSpec* pSpec,
-                                            uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_8u_C3R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
-                                              int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                              const uint8_t* pBorderValue, const QvlFilterGaussianSpec* pSpec,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
-                                             int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                             const uint16_t* pBorderValue, const QvlFilterGaussianSpec* pSpec,
-                                             uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_16u_C1R_L(const uint16_t* pSrc, int64_t srcStep, uint16_t* pDst,
-                                               int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                               const uint16_t* pBorderValue,
-                                               const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_16u_C3R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
-                                             int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                             const uint16_t* pBorderValue, const QvlFilterGaussianSpec* pSpec,
-                                             uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_16u_C3R_L(const uint16_t* pSrc, int64_t srcStep, uint16_t* pDst,
-                                               int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                               const uint16_t* pBorderValue,
-                                               const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
-                                             int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                             const int16_t* pBorderValue, const QvlFilterGaussianSpec* pSpec,
-                                             uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_16s_C1R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst,
-                                               int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                               const int16_t* pBorderValue,
-                                               const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_16s_C3R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
-                                             int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                             const int16_t* pBorderValue, const QvlFilterGaussianSpec* pSpec,
-                                             uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_16s_C3R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst,
-                                               int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                               const int16_t* pBorderValue,
-                                               const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
-                                             QvlSize roi, QvlBorderType borderType, const float* pBorderValue,
-                                             const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_32f_C1R_L(const float* pSrc, int64_t srcStep, float* pDst,
-                                               int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                               const float* pBorderValue, const QvlFilterGaussianSpec* pSpec,
-                                               uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_32f_C3R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
-                                             QvlSize roi, QvlBorderType borderType, const float* pBorderValue,
-                                             const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussian_32f_C3R_L(const float* pSrc, int64_t srcStep, float* pDst,
-                                               int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                               const float* pBorderValue, const QvlFilterGaussianSpec* pSpec,
-                                               uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                     int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                     const uint8_t* pBorderValue,
+                                                     const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_8u_C1R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
+                                                       int64_t dstStep, QvlSizeL roi,
+                                                       QvlBorderType borderType, const uint8_t* pBorderValue,
+                                                       const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                     int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                     const uint8_t* pBorderValue,
+                                                     const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_8u_C3R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
+                                                       int64_t dstStep, QvlSizeL roi,
+                                                       QvlBorderType borderType, const uint8_t* pBorderValue,
+                                                       const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
+                                                      int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                      const uint16_t* pBorderValue,
+                                                      const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_16u_C1R_L(const uint16_t* pSrc, int64_t srcStep, uint16_t* pDst,
+                                                        int64_t dstStep, QvlSizeL roi,
+                                                        QvlBorderType borderType,
+                                                        const uint16_t* pBorderValue,
+                                                        const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_16u_C3R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
+                                                      int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                      const uint16_t* pBorderValue,
+                                                      const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_16u_C3R_L(const uint16_t* pSrc, int64_t srcStep, uint16_t* pDst,
+                                                        int64_t dstStep, QvlSizeL roi,
+                                                        QvlBorderType borderType,
+                                                        const uint16_t* pBorderValue,
+                                                        const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
+                                                      int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                      const int16_t* pBorderValue,
+                                                      const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_16s_C1R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst,
+                                                        int64_t dstStep, QvlSizeL roi,
+                                                        QvlBorderType borderType, const int16_t* pBorderValue,
+                                                        const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_16s_C3R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
+                                                      int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                      const int16_t* pBorderValue,
+                                                      const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_16s_C3R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst,
+                                                        int64_t dstStep, QvlSizeL roi,
+                                                        QvlBorderType borderType, const int16_t* pBorderValue,
+                                                        const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                      int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                      const float* pBorderValue,
+                                                      const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_32f_C1R_L(const float* pSrc, int64_t srcStep, float* pDst,
+                                                        int64_t dstStep, QvlSizeL roi,
+                                                        QvlBorderType borderType, const float* pBorderValue,
+                                                        const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_32f_C3R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                      int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                      const float* pBorderValue,
+                                                      const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussian_32f_C3R_L(const float* pSrc, int64_t srcStep, float* pDst,
+                                                        int64_t dstStep, QvlSizeL roi,
+                                                        QvlBorderType borderType, const float* pBorderValue,
+                                                        const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
 
 /* The same with the border that the spec was prepared with. */
-QVL_API QvlStatus qvliFilterGaussianBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                                  int32_t dstStep, QvlSize roi, uint8_t borderValue,
-                                                  const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussianBorder_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                                  int32_t dstStep, QvlSize roi, const uint8_t* pBorderValue,
-                                                  const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussianBorder_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
-                                                   int32_t dstStep, QvlSize roi, uint16_t borderValue,
-                                                   const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussianBorder_16u_C3R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
-                                                   int32_t dstStep, QvlSize roi, const uint16_t* pBorderValue,
-                                                   const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussianBorder_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
-                                                   int32_t dstStep, QvlSize roi, int16_t borderValue,
-                                                   const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussianBorder_16s_C3R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
-                                                   int32_t dstStep, QvlSize roi, const int16_t* pBorderValue,
-                                                   const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussianBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                                   int32_t dstStep, QvlSize roi, float borderValue,
-                                                   const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterGaussianBorder_32f_C3R(const float* pSrc, int32_t srcStep, float* pDst,
-                                                   int32_t dstStep, QvlSize roi, const float* pBorderValue,
-                                                   const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussianBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep,
+                                                           uint8_t* pDst, int32_t dstStep, QvlSize roi,
+                                                           uint8_t borderValue,
+                                                           const QvlFilterGaussianSpec* pSpec,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussianBorder_8u_C3R(const uint8_t* pSrc, int32_t srcStep,
+                                                           uint8_t* pDst, int32_t dstStep, QvlSize roi,
+                                                           const uint8_t* pBorderValue,
+                                                           const QvlFilterGaussianSpec* pSpec,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussianBorder_16u_C1R(const uint16_t* pSrc, int32_t srcStep,
+                                                            uint16_t* pDst, int32_t dstStep, QvlSize roi,
+                                                            uint16_t borderValue,
+                                                            const QvlFilterGaussianSpec* pSpec,
+                                                            uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussianBorder_16u_C3R(const uint16_t* pSrc, int32_t srcStep,
+                                                            uint16_t* pDst, int32_t dstStep, QvlSize roi,
+                                                            const uint16_t* pBorderValue,
+                                                            const QvlFilterGaussianSpec* pSpec,
+                                                            uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussianBorder_16s_C1R(const int16_t* pSrc, int32_t srcStep,
+                                                            int16_t* pDst, int32_t dstStep, QvlSize roi,
+                                                            int16_t borderValue,
+                                                            const QvlFilterGaussianSpec* pSpec,
+                                                            uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussianBorder_16s_C3R(const int16_t* pSrc, int32_t srcStep,
+                                                            int16_t* pDst, int32_t dstStep, QvlSize roi,
+                                                            const int16_t* pBorderValue,
+                                                            const QvlFilterGaussianSpec* pSpec,
+                                                            uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussianBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                            int32_t dstStep, QvlSize roi, float borderValue,
+                                                            const QvlFilterGaussianSpec* pSpec,
+                                                            uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterGaussianBorder_32f_C3R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                            int32_t dstStep, QvlSize roi,
+                                                            const float* pBorderValue,
+                                                            const QvlFilterGaussianSpec* pSpec,
+                                                            uint8_t* pBuffer);
 
 QVL_END_DECLS
 

@@ -16,20 +16,20 @@ QVL_BEGIN_DECLS
  * QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the buffer would need more than 2^31 - 1 bytes), QVL_ERR_STEP,
  * QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (labels or norm).
  */
-QVL_API QvlStatus qvliLabelMarkers_8u_C1IR(uint8_t* pMarker, int32_t markerStep, QvlSize roi,
-                                           int32_t minLabel, int32_t maxLabel, QvlNorm norm, int32_t* pNumber,
-                                           uint8_t* pBuffer);
-QVL_API QvlStatus qvliLabelMarkers_16u_C1IR(uint16_t* pMarker, int32_t markerStep, QvlSize roi,
-                                            int32_t minLabel, int32_t maxLabel, QvlNorm norm,
-                                            int32_t* pNumber, uint8_t* pBuffer);
-QVL_API QvlStatus qvliLabelMarkers_8u32s_C1R(const uint8_t* pSrcMarker, int32_t srcMarkerStep,
-                                             int32_t* pDstMarker, int32_t dstMarkerStep, QvlSize roi,
-                                             int32_t minLabel, int32_t maxLabel, QvlNorm norm,
-                                             int32_t* pNumber, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliLabelMarkers_8u_C1IR(uint8_t* pMarker, int32_t markerStep, QvlSize roi,
+                                                    int32_t minLabel, int32_t maxLabel, QvlNorm norm,
+                                                    int32_t* pNumber, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliLabelMarkers_16u_C1IR(uint16_t* pMarker, int32_t markerStep, QvlSize roi,
+                                                     int32_t minLabel, int32_t maxLabel, QvlNorm norm,
+                                                     int32_t* pNumber, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliLabelMarkers_8u32s_C1R(const uint8_t* pSrcMarker, int32_t srcMarkerStep,
+                                                      int32_t* pDstMarker, int32_t dstMarkerStep, QvlSize roi,
+                                                      int32_t minLabel, int32_t maxLabel, QvlNorm norm,
+                                                      int32_t* pNumber, uint8_t* pBuffer);
 
-QVL_API QvlStatus qvliLabelMarkersGetBufferSize_8u_C1R(QvlSize roi, int32_t* pBufferSize);
-QVL_API QvlStatus qvliLabelMarkersGetBufferSize_16u_C1R(QvlSize roi, int32_t* pBufferSize);
-QVL_API QvlStatus qvliLabelMarkersGetBufferSize_8u32s_C1R(QvlSize roi, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliLabelMarkersGetBufferSize_8u_C1R(QvlSize roi, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliLabelMarkersGetBufferSize_16u_C1R(QvlSize roi, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliLabelMarkersGetBufferSize_8u32s_C1R(QvlSize roi, int32_t* pBufferSize);
 
 /*
  * Overwrites small regions with speckleVal, in place. A region joins the horizontal and vertical neighbours
@@ -40,25 +40,25 @@ QVL_API QvlStatus qvliLabelMarkersGetBufferSize_8u32s_C1R(QvlSize roi, int32_t* 
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the buffer would need more than 2^31 - 1 bytes),
  * QVL_ERR_NORM.
  */
-QVL_API QvlStatus qvliMarkSpeckles_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                           uint8_t speckleVal, int32_t maxSpeckleSize, uint8_t maxPixDiff,
-                                           QvlNorm norm, uint8_t* pBuffer);
-QVL_API QvlStatus qvliMarkSpeckles_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                            uint16_t speckleVal, int32_t maxSpeckleSize, uint16_t maxPixDiff,
-                                            QvlNorm norm, uint8_t* pBuffer);
-QVL_API QvlStatus qvliMarkSpeckles_16s_C1IR(int16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
-                                            int16_t speckleVal, int32_t maxSpeckleSize, int16_t maxPixDiff,
-                                            QvlNorm norm, uint8_t* pBuffer);
-QVL_API QvlStatus qvliMarkSpeckles_32f_C1IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi, float speckleVal,
-                                            int32_t maxSpeckleSize, float maxPixDiff, QvlNorm norm,
-                                            uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMarkSpeckles_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                    uint8_t speckleVal, int32_t maxSpeckleSize,
+                                                    uint8_t maxPixDiff, QvlNorm norm, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMarkSpeckles_16u_C1IR(uint16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                     uint16_t speckleVal, int32_t maxSpeckleSize,
+                                                     uint16_t maxPixDiff, QvlNorm norm, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMarkSpeckles_16s_C1IR(int16_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                     int16_t speckleVal, int32_t maxSpeckleSize,
+                                                     int16_t maxPixDiff, QvlNorm norm, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMarkSpeckles_32f_C1IR(float* pSrcDst, int32_t srcDstStep, QvlSize roi,
+                                                     float speckleVal, int32_t maxSpeckleSize,
+                                                     float maxPixDiff, QvlNorm norm, uint8_t* pBuffer);
 
 /*
  * The buffer of speckle marking. dataType: QVL_8U, QVL_16U, QVL_16S or QVL_32F; one channel.
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_DATA_TYPE, QVL_ERR_SINGLE_CHANNEL.
  */
-QVL_API QvlStatus qvliMarkSpecklesGetBufferSize(QvlSize roi, QvlDataType dataType, int32_t numChannels,
-                                                int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliMarkSpecklesGetBufferSize(QvlSize roi, QvlDataType dataType,
+                                                         int32_t numChannels, int32_t* pBufferSize);
 
 /*
  * Draws lines of `val` between the segments of a label image, in place. In raster order, a pixel becomes val
@@ -69,10 +69,10 @@ QVL_API QvlStatus qvliMarkSpecklesGetBufferSize(QvlSize roi, QvlDataType dataTyp
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (norm is
  * neither QVL_NORM_L1 nor QVL_NORM_INF).
  */
-QVL_API QvlStatus qvliBoundSegments_8u_C1IR(uint8_t* pMarker, int32_t markerStep, QvlSize roi, uint8_t val,
-                                            QvlNorm norm);
-QVL_API QvlStatus qvliBoundSegments_16u_C1IR(uint16_t* pMarker, int32_t markerStep, QvlSize roi, uint16_t val,
-                                             QvlNorm norm);
+QVL_API QvlStatus QVL_CALL qvliBoundSegments_8u_C1IR(uint8_t* pMarker, int32_t markerStep, QvlSize roi,
+                                                     uint8_t val, QvlNorm norm);
+QVL_API QvlStatus QVL_CALL qvliBoundSegments_16u_C1IR(uint16_t* pMarker, int32_t markerStep, QvlSize roi,
+                                                      uint16_t val, QvlNorm norm);
 
 QVL_END_DECLS
 

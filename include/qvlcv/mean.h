@@ -12,20 +12,20 @@ QVL_BEGIN_DECLS
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN; C3C: QVL_ERR_COI.
  */
-QVL_API QvlStatus qvliMean_8u_C1MR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                   int32_t maskStep, QvlSize roi, double* pMean);
-QVL_API QvlStatus qvliMean_16u_C1MR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                    int32_t maskStep, QvlSize roi, double* pMean);
-QVL_API QvlStatus qvliMean_32f_C1MR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                    int32_t maskStep, QvlSize roi, double* pMean);
+QVL_API QvlStatus QVL_CALL qvliMean_8u_C1MR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                            int32_t maskStep, QvlSize roi, double* pMean);
+QVL_API QvlStatus QVL_CALL qvliMean_16u_C1MR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                             int32_t maskStep, QvlSize roi, double* pMean);
+QVL_API QvlStatus QVL_CALL qvliMean_32f_C1MR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                             int32_t maskStep, QvlSize roi, double* pMean);
 
 /* The same for channel coi (1 to 3) of three. */
-QVL_API QvlStatus qvliMean_8u_C3CMR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                    int32_t maskStep, QvlSize roi, int32_t coi, double* pMean);
-QVL_API QvlStatus qvliMean_16u_C3CMR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                     int32_t maskStep, QvlSize roi, int32_t coi, double* pMean);
-QVL_API QvlStatus qvliMean_32f_C3CMR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                     int32_t maskStep, QvlSize roi, int32_t coi, double* pMean);
+QVL_API QvlStatus QVL_CALL qvliMean_8u_C3CMR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                             int32_t maskStep, QvlSize roi, int32_t coi, double* pMean);
+QVL_API QvlStatus QVL_CALL qvliMean_16u_C3CMR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                              int32_t maskStep, QvlSize roi, int32_t coi, double* pMean);
+QVL_API QvlStatus QVL_CALL qvliMean_32f_C3CMR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                              int32_t maskStep, QvlSize roi, int32_t coi, double* pMean);
 
 /*
  * The mean and the standard deviation: the root of the mean square of the distances from the mean. Each
@@ -37,37 +37,40 @@ QVL_API QvlStatus qvliMean_32f_C3CMR(const float* pSrc, int32_t srcStep, const u
  *
  * Statuses: as above.
  */
-QVL_API QvlStatus qvliMean_StdDev_8u_C1R(const uint8_t* pSrc, int32_t srcStep, QvlSize roi, double* pMean,
-                                         double* pStdDev);
-QVL_API QvlStatus qvliMean_StdDev_16u_C1R(const uint16_t* pSrc, int32_t srcStep, QvlSize roi, double* pMean,
-                                          double* pStdDev);
-QVL_API QvlStatus qvliMean_StdDev_32f_C1R(const float* pSrc, int32_t srcStep, QvlSize roi, double* pMean,
-                                          double* pStdDev);
+QVL_API QvlStatus QVL_CALL qvliMean_StdDev_8u_C1R(const uint8_t* pSrc, int32_t srcStep, QvlSize roi,
+                                                  double* pMean, double* pStdDev);
+QVL_API QvlStatus QVL_CALL qvliMean_StdDev_16u_C1R(const uint16_t* pSrc, int32_t srcStep, QvlSize roi,
+                                                   double* pMean, double* pStdDev);
+QVL_API QvlStatus QVL_CALL qvliMean_StdDev_32f_C1R(const float* pSrc, int32_t srcStep, QvlSize roi,
+                                                   double* pMean, double* pStdDev);
 
 /* The same for the pixels whose mask byte is not 0. */
-QVL_API QvlStatus qvliMean_StdDev_8u_C1MR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                          int32_t maskStep, QvlSize roi, double* pMean, double* pStdDev);
-QVL_API QvlStatus qvliMean_StdDev_16u_C1MR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                           int32_t maskStep, QvlSize roi, double* pMean, double* pStdDev);
-QVL_API QvlStatus qvliMean_StdDev_32f_C1MR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                           int32_t maskStep, QvlSize roi, double* pMean, double* pStdDev);
+QVL_API QvlStatus QVL_CALL qvliMean_StdDev_8u_C1MR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                   int32_t maskStep, QvlSize roi, double* pMean,
+                                                   double* pStdDev);
+QVL_API QvlStatus QVL_CALL qvliMean_StdDev_16u_C1MR(const uint16_t* pSrc, int32_t srcStep,
+                                                    const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                    double* pMean, double* pStdDev);
+QVL_API QvlStatus QVL_CALL qvliMean_StdDev_32f_C1MR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                    int32_t maskStep, QvlSize roi, double* pMean,
+                                                    double* pStdDev);
 
 /* The same for channel coi (1 to 3) of three. */
-QVL_API QvlStatus qvliMean_StdDev_8u_C3CR(const uint8_t* pSrc, int32_t srcStep, QvlSize roi, int32_t coi,
-                                          double* pMean, double* pStdDev);
-QVL_API QvlStatus qvliMean_StdDev_16u_C3CR(const uint16_t* pSrc, int32_t srcStep, QvlSize roi, int32_t coi,
-                                           double* pMean, double* pStdDev);
-QVL_API QvlStatus qvliMean_StdDev_32f_C3CR(const float* pSrc, int32_t srcStep, QvlSize roi, int32_t coi,
-                                           double* pMean, double* pStdDev);
-QVL_API QvlStatus qvliMean_StdDev_8u_C3CMR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                           int32_t maskStep, QvlSize roi, int32_t coi, double* pMean,
-                                           double* pStdDev);
-QVL_API QvlStatus qvliMean_StdDev_16u_C3CMR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                            int32_t maskStep, QvlSize roi, int32_t coi, double* pMean,
-                                            double* pStdDev);
-QVL_API QvlStatus qvliMean_StdDev_32f_C3CMR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                            int32_t maskStep, QvlSize roi, int32_t coi, double* pMean,
-                                            double* pStdDev);
+QVL_API QvlStatus QVL_CALL qvliMean_StdDev_8u_C3CR(const uint8_t* pSrc, int32_t srcStep, QvlSize roi,
+                                                   int32_t coi, double* pMean, double* pStdDev);
+QVL_API QvlStatus QVL_CALL qvliMean_StdDev_16u_C3CR(const uint16_t* pSrc, int32_t srcStep, QvlSize roi,
+                                                    int32_t coi, double* pMean, double* pStdDev);
+QVL_API QvlStatus QVL_CALL qvliMean_StdDev_32f_C3CR(const float* pSrc, int32_t srcStep, QvlSize roi,
+                                                    int32_t coi, double* pMean, double* pStdDev);
+QVL_API QvlStatus QVL_CALL qvliMean_StdDev_8u_C3CMR(const uint8_t* pSrc, int32_t srcStep,
+                                                    const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                    int32_t coi, double* pMean, double* pStdDev);
+QVL_API QvlStatus QVL_CALL qvliMean_StdDev_16u_C3CMR(const uint16_t* pSrc, int32_t srcStep,
+                                                     const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                     int32_t coi, double* pMean, double* pStdDev);
+QVL_API QvlStatus QVL_CALL qvliMean_StdDev_32f_C3CMR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                     int32_t maskStep, QvlSize roi, int32_t coi,
+                                                     double* pMean, double* pStdDev);
 
 QVL_END_DECLS
 

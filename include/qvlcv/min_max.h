@@ -15,47 +15,53 @@ QVL_BEGIN_DECLS
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN; C3C: QVL_ERR_COI.
  */
-QVL_API QvlStatus qvliMinMaxIndx_8u_C1R(const uint8_t* pSrc, int32_t srcStep, QvlSize roi, float* pMinVal,
-                                        float* pMaxVal, QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
-QVL_API QvlStatus qvliMinMaxIndx_16u_C1R(const uint16_t* pSrc, int32_t srcStep, QvlSize roi, float* pMinVal,
-                                         float* pMaxVal, QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
-QVL_API QvlStatus qvliMinMaxIndx_32f_C1R(const float* pSrc, int32_t srcStep, QvlSize roi, float* pMinVal,
-                                         float* pMaxVal, QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
+QVL_API QvlStatus QVL_CALL qvliMinMaxIndx_8u_C1R(const uint8_t* pSrc, int32_t srcStep, QvlSize roi,
+                                                 float* pMinVal, float* pMaxVal, QvlPoint* pMinIndex,
+                                                 QvlPoint* pMaxIndex);
+QVL_API QvlStatus QVL_CALL qvliMinMaxIndx_16u_C1R(const uint16_t* pSrc, int32_t srcStep, QvlSize roi,
+                                                  float* pMinVal, float* pMaxVal, QvlPoint* pMinIndex,
+                                                  QvlPoint* pMaxIndex);
+QVL_API QvlStatus QVL_CALL qvliMinMaxIndx_32f_C1R(const float* pSrc, int32_t srcStep, QvlSize roi,
+                                                  float* pMinVal, float* pMaxVal, QvlPoint* pMinIndex,
+                                                  QvlPoint* pMaxIndex);
 
 /* The same for channel coi (1 to 3) of three. Columns count pixels. */
-QVL_API QvlStatus qvliMinMaxIndx_8u_C3CR(const uint8_t* pSrc, int32_t srcStep, QvlSize roi, int32_t coi,
-                                         float* pMinVal, float* pMaxVal, QvlPoint* pMinIndex,
-                                         QvlPoint* pMaxIndex);
-QVL_API QvlStatus qvliMinMaxIndx_16u_C3CR(const uint16_t* pSrc, int32_t srcStep, QvlSize roi, int32_t coi,
-                                          float* pMinVal, float* pMaxVal, QvlPoint* pMinIndex,
-                                          QvlPoint* pMaxIndex);
-QVL_API QvlStatus qvliMinMaxIndx_32f_C3CR(const float* pSrc, int32_t srcStep, QvlSize roi, int32_t coi,
-                                          float* pMinVal, float* pMaxVal, QvlPoint* pMinIndex,
-                                          QvlPoint* pMaxIndex);
+QVL_API QvlStatus QVL_CALL qvliMinMaxIndx_8u_C3CR(const uint8_t* pSrc, int32_t srcStep, QvlSize roi,
+                                                  int32_t coi, float* pMinVal, float* pMaxVal,
+                                                  QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
+QVL_API QvlStatus QVL_CALL qvliMinMaxIndx_16u_C3CR(const uint16_t* pSrc, int32_t srcStep, QvlSize roi,
+                                                   int32_t coi, float* pMinVal, float* pMaxVal,
+                                                   QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
+QVL_API QvlStatus QVL_CALL qvliMinMaxIndx_32f_C3CR(const float* pSrc, int32_t srcStep, QvlSize roi,
+                                                   int32_t coi, float* pMinVal, float* pMaxVal,
+                                                   QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
 
 /*
  * The same for the pixels whose mask byte is not 0.
  *
  * QVL_WARN_NO_PIXEL: the mask selects none, and values and positions are 0; also when no result is asked for.
  */
-QVL_API QvlStatus qvliMinMaxIndx_8u_C1MR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                         int32_t maskStep, QvlSize roi, float* pMinVal, float* pMaxVal,
-                                         QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
-QVL_API QvlStatus qvliMinMaxIndx_16u_C1MR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                          int32_t maskStep, QvlSize roi, float* pMinVal, float* pMaxVal,
-                                          QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
-QVL_API QvlStatus qvliMinMaxIndx_32f_C1MR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                          int32_t maskStep, QvlSize roi, float* pMinVal, float* pMaxVal,
-                                          QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
-QVL_API QvlStatus qvliMinMaxIndx_8u_C3CMR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                          int32_t maskStep, QvlSize roi, int32_t coi, float* pMinVal,
-                                          float* pMaxVal, QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
-QVL_API QvlStatus qvliMinMaxIndx_16u_C3CMR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                           int32_t maskStep, QvlSize roi, int32_t coi, float* pMinVal,
-                                           float* pMaxVal, QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
-QVL_API QvlStatus qvliMinMaxIndx_32f_C3CMR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                           int32_t maskStep, QvlSize roi, int32_t coi, float* pMinVal,
-                                           float* pMaxVal, QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
+QVL_API QvlStatus QVL_CALL qvliMinMaxIndx_8u_C1MR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                  int32_t maskStep, QvlSize roi, float* pMinVal,
+                                                  float* pMaxVal, QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
+QVL_API QvlStatus QVL_CALL qvliMinMaxIndx_16u_C1MR(const uint16_t* pSrc, int32_t srcStep,
+                                                   const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                   float* pMinVal, float* pMaxVal, QvlPoint* pMinIndex,
+                                                   QvlPoint* pMaxIndex);
+QVL_API QvlStatus QVL_CALL qvliMinMaxIndx_32f_C1MR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                   int32_t maskStep, QvlSize roi, float* pMinVal,
+                                                   float* pMaxVal, QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
+QVL_API QvlStatus QVL_CALL qvliMinMaxIndx_8u_C3CMR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                   int32_t maskStep, QvlSize roi, int32_t coi, float* pMinVal,
+                                                   float* pMaxVal, QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
+QVL_API QvlStatus QVL_CALL qvliMinMaxIndx_16u_C3CMR(const uint16_t* pSrc, int32_t srcStep,
+                                                    const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                    int32_t coi, float* pMinVal, float* pMaxVal,
+                                                    QvlPoint* pMinIndex, QvlPoint* pMaxIndex);
+QVL_API QvlStatus QVL_CALL qvliMinMaxIndx_32f_C3CMR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                    int32_t maskStep, QvlSize roi, int32_t coi,
+                                                    float* pMinVal, float* pMaxVal, QvlPoint* pMinIndex,
+                                                    QvlPoint* pMaxIndex);
 
 QVL_END_DECLS
 

@@ -35,47 +35,56 @@ typedef struct QvlMorphBorderSpec QvlMorphBorderSpec;
  * regions.
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also: a size of more than 2^31 - 1).
  */
-QVL_API QvlStatus qvliMorphologyBorderGetSize_1u_C1R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
-                                                     int32_t* pBufferSize);
-QVL_API QvlStatus qvliMorphologyBorderGetSize_8u_C1R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
-                                                     int32_t* pBufferSize);
-QVL_API QvlStatus qvliMorphologyBorderGetSize_8u_C3R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
-                                                     int32_t* pBufferSize);
-QVL_API QvlStatus qvliMorphologyBorderGetSize_8u_C4R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
-                                                     int32_t* pBufferSize);
-QVL_API QvlStatus qvliMorphologyBorderGetSize_16u_C1R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
-                                                      int32_t* pBufferSize);
-QVL_API QvlStatus qvliMorphologyBorderGetSize_16s_C1R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
-                                                      int32_t* pBufferSize);
-QVL_API QvlStatus qvliMorphologyBorderGetSize_32f_C1R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
-                                                      int32_t* pBufferSize);
-QVL_API QvlStatus qvliMorphologyBorderGetSize_32f_C3R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
-                                                      int32_t* pBufferSize);
-QVL_API QvlStatus qvliMorphologyBorderGetSize_32f_C4R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
-                                                      int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderGetSize_1u_C1R(QvlSize roiSize, QvlSize maskSize,
+                                                              int32_t* pSpecSize, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderGetSize_8u_C1R(QvlSize roiSize, QvlSize maskSize,
+                                                              int32_t* pSpecSize, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderGetSize_8u_C3R(QvlSize roiSize, QvlSize maskSize,
+                                                              int32_t* pSpecSize, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderGetSize_8u_C4R(QvlSize roiSize, QvlSize maskSize,
+                                                              int32_t* pSpecSize, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderGetSize_16u_C1R(QvlSize roiSize, QvlSize maskSize,
+                                                               int32_t* pSpecSize, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderGetSize_16s_C1R(QvlSize roiSize, QvlSize maskSize,
+                                                               int32_t* pSpecSize, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderGetSize_32f_C1R(QvlSize roiSize, QvlSize maskSize,
+                                                               int32_t* pSpecSize, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderGetSize_32f_C3R(QvlSize roiSize, QvlSize maskSize,
+                                                               int32_t* pSpecSize, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderGetSize_32f_C4R(QvlSize roiSize, QvlSize maskSize,
+                                                               int32_t* pSpecSize, int32_t* pBufferSize);
 
 /*
  * Prepares the spec. The region and the work buffer are tested, not used.
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE.
  */
-QVL_API QvlStatus qvliMorphologyBorderInit_1u_C1R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
-                                                  QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliMorphologyBorderInit_8u_C1R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
-                                                  QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliMorphologyBorderInit_8u_C3R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
-                                                  QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliMorphologyBorderInit_8u_C4R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
-                                                  QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliMorphologyBorderInit_16u_C1R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
-                                                   QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliMorphologyBorderInit_16s_C1R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
-                                                   QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliMorphologyBorderInit_32f_C1R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
-                                                   QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliMorphologyBorderInit_32f_C3R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
-                                                   QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliMorphologyBorderInit_32f_C4R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
-                                                   QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderInit_1u_C1R(QvlSize roiSize, const uint8_t* pMask,
+                                                           QvlSize maskSize, QvlMorphBorderSpec* pSpec,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderInit_8u_C1R(QvlSize roiSize, const uint8_t* pMask,
+                                                           QvlSize maskSize, QvlMorphBorderSpec* pSpec,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderInit_8u_C3R(QvlSize roiSize, const uint8_t* pMask,
+                                                           QvlSize maskSize, QvlMorphBorderSpec* pSpec,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderInit_8u_C4R(QvlSize roiSize, const uint8_t* pMask,
+                                                           QvlSize maskSize, QvlMorphBorderSpec* pSpec,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderInit_16u_C1R(QvlSize roiSize, const uint8_t* pMask,
+                                                            QvlSize maskSize, QvlMorphBorderSpec* pSpec,
+                                                            uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderInit_16s_C1R(QvlSize roiSize, const uint8_t* pMask,
+                                                            QvlSize maskSize, QvlMorphBorderSpec* pSpec,
+                                                            uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderInit_32f_C1R(QvlSize roiSize, const uint8_t* pMask,
+                                                            QvlSize maskSize, QvlMorphBorderSpec* pSpec,
+                                                            uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderInit_32f_C3R(QvlSize roiSize, const uint8_t* pMask,
+                                                            QvlSize maskSize, QvlMorphBorderSpec* pSpec,
+                                                            uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliMorphologyBorderInit_32f_C4R(QvlSize roiSize, const uint8_t* pMask,
+                                                            QvlSize maskSize, QvlMorphBorderSpec* pSpec,
+                                                            uint8_t* pBuffer);
 
 /*
  * dst = the largest source pixel under the mask, in each channel.
@@ -84,73 +93,76 @@ QVL_API QvlStatus qvliMorphologyBorderInit_32f_C4R(QvlSize roiSize, const uint8_
  * effect, but for qvliDilateBorder_8u_C1R they name sides in memory like 0x10 to 0x80. Statuses:
  * QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER, QVL_ERR_IN_PLACE.
  */
-QVL_API QvlStatus qvliDilateBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                          int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
-                                          uint8_t borderValue, const QvlMorphBorderSpec* pSpec,
-                                          uint8_t* pBuffer);
-QVL_API QvlStatus qvliDilateBorder_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                          int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
-                                          const uint8_t* pBorderValue, const QvlMorphBorderSpec* pSpec,
-                                          uint8_t* pBuffer);
-QVL_API QvlStatus qvliDilateBorder_8u_C4R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                          int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
-                                          const uint8_t* pBorderValue, const QvlMorphBorderSpec* pSpec,
-                                          uint8_t* pBuffer);
-QVL_API QvlStatus qvliDilateBorder_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
-                                           int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
-                                           uint16_t borderValue, const QvlMorphBorderSpec* pSpec,
-                                           uint8_t* pBuffer);
-QVL_API QvlStatus qvliDilateBorder_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
-                                           int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
-                                           int16_t borderValue, const QvlMorphBorderSpec* pSpec,
-                                           uint8_t* pBuffer);
-QVL_API QvlStatus qvliDilateBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
-                                           QvlSize roiSize, QvlBorderType borderType, float borderValue,
-                                           const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliDilateBorder_32f_C3R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
-                                           QvlSize roiSize, QvlBorderType borderType,
-                                           const float* pBorderValue, const QvlMorphBorderSpec* pSpec,
-                                           uint8_t* pBuffer);
-QVL_API QvlStatus qvliDilateBorder_32f_C4R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
-                                           QvlSize roiSize, QvlBorderType borderType,
-                                           const float* pBorderValue, const QvlMorphBorderSpec* pSpec,
-                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilateBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                   int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                                   uint8_t borderValue, const QvlMorphBorderSpec* pSpec,
+                                                   uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilateBorder_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                   int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                                   const uint8_t* pBorderValue,
+                                                   const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilateBorder_8u_C4R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                   int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                                   const uint8_t* pBorderValue,
+                                                   const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilateBorder_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
+                                                    int32_t dstStep, QvlSize roiSize,
+                                                    QvlBorderType borderType, uint16_t borderValue,
+                                                    const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilateBorder_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
+                                                    int32_t dstStep, QvlSize roiSize,
+                                                    QvlBorderType borderType, int16_t borderValue,
+                                                    const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilateBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                    int32_t dstStep, QvlSize roiSize,
+                                                    QvlBorderType borderType, float borderValue,
+                                                    const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilateBorder_32f_C3R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                    int32_t dstStep, QvlSize roiSize,
+                                                    QvlBorderType borderType, const float* pBorderValue,
+                                                    const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilateBorder_32f_C4R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                    int32_t dstStep, QvlSize roiSize,
+                                                    QvlBorderType borderType, const float* pBorderValue,
+                                                    const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
 
 /*
  * dst = the smallest source pixel under the mask, in each channel.
  *
  * The destination may be the source, except for 16u and 16s. Otherwise as for dilation.
  */
-QVL_API QvlStatus qvliErodeBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst, int32_t dstStep,
-                                         QvlSize roiSize, QvlBorderType borderType, uint8_t borderValue,
-                                         const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliErodeBorder_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst, int32_t dstStep,
-                                         QvlSize roiSize, QvlBorderType borderType,
-                                         const uint8_t* pBorderValue, const QvlMorphBorderSpec* pSpec,
-                                         uint8_t* pBuffer);
-QVL_API QvlStatus qvliErodeBorder_8u_C4R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst, int32_t dstStep,
-                                         QvlSize roiSize, QvlBorderType borderType,
-                                         const uint8_t* pBorderValue, const QvlMorphBorderSpec* pSpec,
-                                         uint8_t* pBuffer);
-QVL_API QvlStatus qvliErodeBorder_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
-                                          int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
-                                          uint16_t borderValue, const QvlMorphBorderSpec* pSpec,
-                                          uint8_t* pBuffer);
-QVL_API QvlStatus qvliErodeBorder_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
-                                          int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
-                                          int16_t borderValue, const QvlMorphBorderSpec* pSpec,
-                                          uint8_t* pBuffer);
-QVL_API QvlStatus qvliErodeBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
-                                          QvlSize roiSize, QvlBorderType borderType, float borderValue,
-                                          const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliErodeBorder_32f_C3R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
-                                          QvlSize roiSize, QvlBorderType borderType,
-                                          const float* pBorderValue, const QvlMorphBorderSpec* pSpec,
-                                          uint8_t* pBuffer);
-QVL_API QvlStatus qvliErodeBorder_32f_C4R(const float* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,
-                                          QvlSize roiSize, QvlBorderType borderType,
-                                          const float* pBorderValue, const QvlMorphBorderSpec* pSpec,
-                                          uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErodeBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                  int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                                  uint8_t borderValue, const QvlMorphBorderSpec* pSpec,
+                                                  uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErodeBorder_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                  int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                                  const uint8_t* pBorderValue,
+                                                  const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErodeBorder_8u_C4R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                  int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                                  const uint8_t* pBorderValue,
+                                                  const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErodeBorder_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
+                                                   int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                                   uint16_t borderValue, const QvlMorphBorderSpec* pSpec,
+                                                   uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErodeBorder_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
+                                                   int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                                   int16_t borderValue, const QvlMorphBorderSpec* pSpec,
+                                                   uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErodeBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                   int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                                   float borderValue, const QvlMorphBorderSpec* pSpec,
+                                                   uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErodeBorder_32f_C3R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                   int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                                   const float* pBorderValue, const QvlMorphBorderSpec* pSpec,
+                                                   uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErodeBorder_32f_C4R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                   int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
+                                                   const float* pBorderValue, const QvlMorphBorderSpec* pSpec,
+                                                   uint8_t* pBuffer);
 
 /*
  * The same for bit images: dst = 1 where any, or for erosion every, pixel under the mask is 1. Pixels follow
@@ -159,14 +171,16 @@ QVL_API QvlStatus qvliErodeBorder_32f_C4R(const float* pSrc, int32_t srcStep, fl
  * 0x800 have no effect. The destination may not be the source. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also
  * for a bit offset below 0), QVL_ERR_STEP (the row without its offset), QVL_ERR_BORDER, QVL_ERR_IN_PLACE.
  */
-QVL_API QvlStatus qvliDilateBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
-                                          uint8_t* pDst, int32_t dstStep, int32_t dstBitOffset,
-                                          QvlSize roiSize, QvlBorderType borderType, uint8_t borderValue,
-                                          const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliErodeBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
-                                         uint8_t* pDst, int32_t dstStep, int32_t dstBitOffset,
-                                         QvlSize roiSize, QvlBorderType borderType, uint8_t borderValue,
-                                         const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilateBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
+                                                   uint8_t* pDst, int32_t dstStep, int32_t dstBitOffset,
+                                                   QvlSize roiSize, QvlBorderType borderType,
+                                                   uint8_t borderValue, const QvlMorphBorderSpec* pSpec,
+                                                   uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErodeBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
+                                                  uint8_t* pDst, int32_t dstStep, int32_t dstBitOffset,
+                                                  QvlSize roiSize, QvlBorderType borderType,
+                                                  uint8_t borderValue, const QvlMorphBorderSpec* pSpec,
+                                                  uint8_t* pBuffer);
 
 /* ---- 64-bit sizes ---- */
 
@@ -179,21 +193,22 @@ typedef struct QvlMorphSpec QvlMorphSpec;
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE_64 (a region beyond 2^31 - 1), QVL_ERR_SIZE (also: a mask beyond
  * 2^31 - 1), QVL_ERR_DATA_TYPE, QVL_ERR_CHANNELS (other than 1, 3, 4).
  */
-QVL_API QvlStatus qvliDilateGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, int64_t* pSpecSize);
-QVL_API QvlStatus qvliErodeGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, int64_t* pSpecSize);
-QVL_API QvlStatus qvliDilateGetBufferSize_L(QvlSizeL roiSize, QvlSizeL maskSize, QvlDataType dataType,
-                                            int32_t numChannels, int64_t* pBufferSize);
-QVL_API QvlStatus qvliErodeGetBufferSize_L(QvlSizeL roiSize, QvlSizeL maskSize, QvlDataType dataType,
-                                           int32_t numChannels, int64_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliDilateGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, int64_t* pSpecSize);
+QVL_API QvlStatus QVL_CALL qvliErodeGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, int64_t* pSpecSize);
+QVL_API QvlStatus QVL_CALL qvliDilateGetBufferSize_L(QvlSizeL roiSize, QvlSizeL maskSize,
+                                                     QvlDataType dataType, int32_t numChannels,
+                                                     int64_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliErodeGetBufferSize_L(QvlSizeL roiSize, QvlSizeL maskSize, QvlDataType dataType,
+                                                    int32_t numChannels, int64_t* pBufferSize);
 
 /*
  * Prepares the spec.
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64.
  */
-QVL_API QvlStatus qvliDilateInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSizeL maskSize,
-                                   QvlMorphSpec* pSpec);
-QVL_API QvlStatus qvliErodeInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSizeL maskSize,
-                                  QvlMorphSpec* pSpec);
+QVL_API QvlStatus QVL_CALL qvliDilateInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSizeL maskSize,
+                                            QvlMorphSpec* pSpec);
+QVL_API QvlStatus QVL_CALL qvliErodeInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSizeL maskSize,
+                                           QvlMorphSpec* pSpec);
 
 /*
  * dst = the largest source pixel under the mask, in each channel.
@@ -203,63 +218,76 @@ QVL_API QvlStatus qvliErodeInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSiz
  * Statuses: as for the 32-bit sizes, and QVL_ERR_SIZE_64 for a size beyond 2^31 - 1. A size or step of just
  * that gives QVL_ERR_SIZE or QVL_ERR_STEP in some forms, QVL_ERR_SIZE_64 in the others.
  */
-QVL_API QvlStatus qvliDilate_8u_C1R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst, int64_t dstStep,
-                                      QvlSizeL roiSize, QvlBorderType borderType, const uint8_t* pBorderValue,
-                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliDilate_8u_C3R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst, int64_t dstStep,
-                                      QvlSizeL roiSize, QvlBorderType borderType, const uint8_t* pBorderValue,
-                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliDilate_8u_C4R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst, int64_t dstStep,
-                                      QvlSizeL roiSize, QvlBorderType borderType, const uint8_t* pBorderValue,
-                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliDilate_16u_C1R_L(const uint16_t* pSrc, int64_t srcStep, uint16_t* pDst, int64_t dstStep,
-                                       QvlSizeL roiSize, QvlBorderType borderType,
-                                       const uint16_t* pBorderValue, const QvlMorphSpec* pSpec,
-                                       uint8_t* pBuffer);
-QVL_API QvlStatus qvliDilate_16s_C1R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst, int64_t dstStep,
-                                       QvlSizeL roiSize, QvlBorderType borderType,
-                                       const int16_t* pBorderValue, const QvlMorphSpec* pSpec,
-                                       uint8_t* pBuffer);
-QVL_API QvlStatus qvliDilate_32f_C1R_L(const float* pSrc, int64_t srcStep, float* pDst, int64_t dstStep,
-                                       QvlSizeL roiSize, QvlBorderType borderType, const float* pBorderValue,
-                                       const QvlMorphSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliDilate_32f_C3R_L(const float* pSrc, int64_t srcStep, float* pDst, int64_t dstStep,
-                                       QvlSizeL roiSize, QvlBorderType borderType, const float* pBorderValue,
-                                       const QvlMorphSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliDilate_32f_C4R_L(const float* pSrc, int64_t srcStep, float* pDst, int64_t dstStep,
-                                       QvlSizeL roiSize, QvlBorderType borderType, const float* pBorderValue,
-                                       const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilate_8u_C1R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
+                                               int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                               const uint8_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                               uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilate_8u_C3R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
+                                               int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                               const uint8_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                               uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilate_8u_C4R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
+                                               int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                               const uint8_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                               uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilate_16u_C1R_L(const uint16_t* pSrc, int64_t srcStep, uint16_t* pDst,
+                                                int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                                const uint16_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                                uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilate_16s_C1R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst,
+                                                int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                                const int16_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                                uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilate_32f_C1R_L(const float* pSrc, int64_t srcStep, float* pDst,
+                                                int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                                const float* pBorderValue, const QvlMorphSpec* pSpec,
+                                                uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilate_32f_C3R_L(const float* pSrc, int64_t srcStep, float* pDst,
+                                                int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                                const float* pBorderValue, const QvlMorphSpec* pSpec,
+                                                uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilate_32f_C4R_L(const float* pSrc, int64_t srcStep, float* pDst,
+                                                int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                                const float* pBorderValue, const QvlMorphSpec* pSpec,
+                                                uint8_t* pBuffer);
 
 /*
  * dst = the smallest source pixel under the mask, in each channel.
  *
  * The destination may be the source, except for 16u and 16s. Otherwise as for dilation.
  */
-QVL_API QvlStatus qvliErode_8u_C1R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst, int64_t dstStep,
-                                     QvlSizeL roiSize, QvlBorderType borderType, const uint8_t* pBorderValue,
-                                     const QvlMorphSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliErode_8u_C3R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst, int64_t dstStep,
-                                     QvlSizeL roiSize, QvlBorderType borderType, const uint8_t* pBorderValue,
-                                     const QvlMorphSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliErode_8u_C4R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst, int64_t dstStep,
-                                     QvlSizeL roiSize, QvlBorderType borderType, const uint8_t* pBorderValue,
-                                     const QvlMorphSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliErode_16u_C1R_L(const uint16_t* pSrc, int64_t srcStep, uint16_t* pDst, int64_t dstStep,
-                                      QvlSizeL roiSize, QvlBorderType borderType,
-                                      const uint16_t* pBorderValue, const QvlMorphSpec* pSpec,
-                                      uint8_t* pBuffer);
-QVL_API QvlStatus qvliErode_16s_C1R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst, int64_t dstStep,
-                                      QvlSizeL roiSize, QvlBorderType borderType, const int16_t* pBorderValue,
-                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliErode_32f_C1R_L(const float* pSrc, int64_t srcStep, float* pDst, int64_t dstStep,
-                                      QvlSizeL roiSize, QvlBorderType borderType, const float* pBorderValue,
-                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliErode_32f_C3R_L(const float* pSrc, int64_t srcStep, float* pDst, int64_t dstStep,
-                                      QvlSizeL roiSize, QvlBorderType borderType, const float* pBorderValue,
-                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliErode_32f_C4R_L(const float* pSrc, int64_t srcStep, float* pDst, int64_t dstStep,
-                                      QvlSizeL roiSize, QvlBorderType borderType, const float* pBorderValue,
-                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErode_8u_C1R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
+                                              int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                              const uint8_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                              uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErode_8u_C3R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
+                                              int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                              const uint8_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                              uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErode_8u_C4R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
+                                              int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                              const uint8_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                              uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErode_16u_C1R_L(const uint16_t* pSrc, int64_t srcStep, uint16_t* pDst,
+                                               int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                               const uint16_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                               uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErode_16s_C1R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst,
+                                               int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                               const int16_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                               uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErode_32f_C1R_L(const float* pSrc, int64_t srcStep, float* pDst,
+                                               int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                               const float* pBorderValue, const QvlMorphSpec* pSpec,
+                                               uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErode_32f_C3R_L(const float* pSrc, int64_t srcStep, float* pDst,
+                                               int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                               const float* pBorderValue, const QvlMorphSpec* pSpec,
+                                               uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErode_32f_C4R_L(const float* pSrc, int64_t srcStep, float* pDst,
+                                               int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
+                                               const float* pBorderValue, const QvlMorphSpec* pSpec,
+                                               uint8_t* pBuffer);
 
 /*
  * The same for bit images: dst = 1 where any, or for erosion every, pixel under the mask is 1. Pixels follow
@@ -269,14 +297,16 @@ QVL_API QvlStatus qvliErode_32f_C4R_L(const float* pSrc, int64_t srcStep, float*
  * for a bit offset below 0), QVL_ERR_SIZE_64, QVL_ERR_STEP (the row without its offset), QVL_ERR_BORDER,
  * QVL_ERR_IN_PLACE.
  */
-QVL_API QvlStatus qvliDilate_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
-                                      uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset, QvlSizeL roiSize,
-                                      QvlBorderType borderType, const uint8_t* pBorderValue,
-                                      const QvlMorphSpec* pSpec, uint8_t* pBuffer);
-QVL_API QvlStatus qvliErode_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
-                                     uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset, QvlSizeL roiSize,
-                                     QvlBorderType borderType, const uint8_t* pBorderValue,
-                                     const QvlMorphSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliDilate_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
+                                               uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset,
+                                               QvlSizeL roiSize, QvlBorderType borderType,
+                                               const uint8_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                               uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliErode_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
+                                              uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset,
+                                              QvlSizeL roiSize, QvlBorderType borderType,
+                                              const uint8_t* pBorderValue, const QvlMorphSpec* pSpec,
+                                              uint8_t* pBuffer);
 
 QVL_END_DECLS
 

@@ -13,19 +13,20 @@ typedef struct QvlMorphGrayState QvlMorphGrayState;
  * The size in bytes of the state for an element of `mask` values. pMask must not be null, but is not read.
  * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: also when the state would be larger than 2^31 - 1 bytes.
  */
-QVL_API QvlStatus qvliMorphGrayGetSize_8u_C1R(QvlSize roi, const int32_t* pMask, QvlSize mask,
-                                              int32_t* pSize);
-QVL_API QvlStatus qvliMorphGrayGetSize_32f_C1R(QvlSize roi, const float* pMask, QvlSize mask, int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliMorphGrayGetSize_8u_C1R(QvlSize roi, const int32_t* pMask, QvlSize mask,
+                                                       int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliMorphGrayGetSize_32f_C1R(QvlSize roi, const float* pMask, QvlSize mask,
+                                                        int32_t* pSize);
 
 /*
  * Fills the state for regions up to the size of `roi`. The values lie row after row without gaps; each takes
  * part, whatever it is. `anchor` is the position of the element that lies over the destination pixel.
  * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, as for the size; QVL_ERR_ANCHOR: outside of the element.
  */
-QVL_API QvlStatus qvliMorphGrayInit_8u_C1R(QvlMorphGrayState* pState, QvlSize roi, const int32_t* pMask,
-                                           QvlSize mask, QvlPoint anchor);
-QVL_API QvlStatus qvliMorphGrayInit_32f_C1R(QvlMorphGrayState* pState, QvlSize roi, const float* pMask,
-                                            QvlSize mask, QvlPoint anchor);
+QVL_API QvlStatus QVL_CALL qvliMorphGrayInit_8u_C1R(QvlMorphGrayState* pState, QvlSize roi,
+                                                    const int32_t* pMask, QvlSize mask, QvlPoint anchor);
+QVL_API QvlStatus QVL_CALL qvliMorphGrayInit_32f_C1R(QvlMorphGrayState* pState, QvlSize roi,
+                                                     const float* pMask, QvlSize mask, QvlPoint anchor);
 
 /*
  * Dilation: dst(x, y) = the largest  src(x + i - anchor.x, y + j - anchor.y) + mask(i, j)
@@ -37,18 +38,18 @@ QVL_API QvlStatus qvliMorphGrayInit_32f_C1R(QvlMorphGrayState* pState, QvlSize r
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN; QVL_ERR_BAD_ARG: another
  * border; QVL_ERR_SIZE: a region larger than the state was made for.
  */
-QVL_API QvlStatus qvliGrayDilateBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                              int32_t dstStep, QvlSize roi, QvlBorderType border,
-                                              const QvlMorphGrayState* pState);
-QVL_API QvlStatus qvliGrayDilateBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                               int32_t dstStep, QvlSize roi, QvlBorderType border,
-                                               const QvlMorphGrayState* pState);
-QVL_API QvlStatus qvliGrayErodeBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                             int32_t dstStep, QvlSize roi, QvlBorderType border,
-                                             const QvlMorphGrayState* pState);
-QVL_API QvlStatus qvliGrayErodeBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                              int32_t dstStep, QvlSize roi, QvlBorderType border,
-                                              const QvlMorphGrayState* pState);
+QVL_API QvlStatus QVL_CALL qvliGrayDilateBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                       int32_t dstStep, QvlSize roi, QvlBorderType border,
+                                                       const QvlMorphGrayState* pState);
+QVL_API QvlStatus QVL_CALL qvliGrayDilateBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                        int32_t dstStep, QvlSize roi, QvlBorderType border,
+                                                        const QvlMorphGrayState* pState);
+QVL_API QvlStatus QVL_CALL qvliGrayErodeBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                      int32_t dstStep, QvlSize roi, QvlBorderType border,
+                                                      const QvlMorphGrayState* pState);
+QVL_API QvlStatus QVL_CALL qvliGrayErodeBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                       int32_t dstStep, QvlSize roi, QvlBorderType border,
+                                                       const QvlMorphGrayState* pState);
 
 QVL_END_DECLS
 

@@ -13,15 +13,17 @@ QVL_BEGIN_DECLS
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_OUT_OF_RANGE (a
  * duration below 0 or NaN).
  */
-QVL_API QvlStatus qvliUpdateMotionHistory_8u32f_C1IR(const uint8_t* pSilhouette, int32_t silhouetteStep,
-                                                     float* pHistory, int32_t historyStep, QvlSize roi,
-                                                     float timestamp, float duration);
-QVL_API QvlStatus qvliUpdateMotionHistory_16u32f_C1IR(const uint16_t* pSilhouette, int32_t silhouetteStep,
-                                                      float* pHistory, int32_t historyStep, QvlSize roi,
-                                                      float timestamp, float duration);
-QVL_API QvlStatus qvliUpdateMotionHistory_32f_C1IR(const float* pSilhouette, int32_t silhouetteStep,
-                                                   float* pHistory, int32_t historyStep, QvlSize roi,
-                                                   float timestamp, float duration);
+QVL_API QvlStatus QVL_CALL qvliUpdateMotionHistory_8u32f_C1IR(const uint8_t* pSilhouette,
+                                                              int32_t silhouetteStep, float* pHistory,
+                                                              int32_t historyStep, QvlSize roi,
+                                                              float timestamp, float duration);
+QVL_API QvlStatus QVL_CALL qvliUpdateMotionHistory_16u32f_C1IR(const uint16_t* pSilhouette,
+                                                               int32_t silhouetteStep, float* pHistory,
+                                                               int32_t historyStep, QvlSize roi,
+                                                               float timestamp, float duration);
+QVL_API QvlStatus QVL_CALL qvliUpdateMotionHistory_32f_C1IR(const float* pSilhouette, int32_t silhouetteStep,
+                                                            float* pHistory, int32_t historyStep, QvlSize roi,
+                                                            float timestamp, float duration);
 
 QVL_END_DECLS
 

@@ -19,100 +19,113 @@
 QVL_BEGIN_DECLS
 
 /* |src|; 0 when the mask selects no pixel. */
-QVL_API QvlStatus qvliNorm_Inf_8u_C1MR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                       int32_t maskStep, QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNorm_Inf_16u_C1MR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                        int32_t maskStep, QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNorm_Inf_32f_C1MR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                        int32_t maskStep, QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNorm_L1_8u_C1MR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                      int32_t maskStep, QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNorm_L1_16u_C1MR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                       int32_t maskStep, QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNorm_L1_32f_C1MR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                       int32_t maskStep, QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNorm_L2_8u_C1MR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                      int32_t maskStep, QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNorm_L2_16u_C1MR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                       int32_t maskStep, QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNorm_L2_32f_C1MR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                       int32_t maskStep, QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_Inf_8u_C1MR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                int32_t maskStep, QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_Inf_16u_C1MR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                 int32_t maskStep, QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_Inf_32f_C1MR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                 int32_t maskStep, QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_L1_8u_C1MR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                               int32_t maskStep, QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_L1_16u_C1MR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                int32_t maskStep, QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_L1_32f_C1MR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                int32_t maskStep, QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_L2_8u_C1MR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                               int32_t maskStep, QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_L2_16u_C1MR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                int32_t maskStep, QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_L2_32f_C1MR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                int32_t maskStep, QvlSize roi, double* pNorm);
 
-QVL_API QvlStatus qvliNorm_Inf_8u_C3CMR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                        int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNorm_Inf_16u_C3CMR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                         int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNorm_Inf_32f_C3CMR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                         int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNorm_L1_8u_C3CMR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                       int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNorm_L1_16u_C3CMR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                        int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNorm_L1_32f_C3CMR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                        int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNorm_L2_8u_C3CMR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                       int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNorm_L2_16u_C3CMR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                        int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNorm_L2_32f_C3CMR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
-                                        int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_Inf_8u_C3CMR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                 int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_Inf_16u_C3CMR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                  int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_Inf_32f_C3CMR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                  int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_L1_8u_C3CMR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_L1_16u_C3CMR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                 int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_L1_32f_C3CMR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                 int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_L2_8u_C3CMR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_L2_16u_C3CMR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                 int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNorm_L2_32f_C3CMR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
+                                                 int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
 
 /* |src1 - src2|; 0 when the mask selects no pixel. */
-QVL_API QvlStatus qvliNormDiff_Inf_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step, const uint8_t* pSrc2,
-                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                           QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_Inf_16u_C1MR(const uint16_t* pSrc1, int32_t src1Step, const uint16_t* pSrc2,
-                                            int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                            QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_Inf_32f_C1MR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
-                                            int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                            QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_L1_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step, const uint8_t* pSrc2,
-                                          int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                          QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_L1_16u_C1MR(const uint16_t* pSrc1, int32_t src1Step, const uint16_t* pSrc2,
-                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                           QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_L1_32f_C1MR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
-                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                           QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_L2_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step, const uint8_t* pSrc2,
-                                          int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                          QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_L2_16u_C1MR(const uint16_t* pSrc1, int32_t src1Step, const uint16_t* pSrc2,
-                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                           QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_L2_32f_C1MR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
-                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                           QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_Inf_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step,
+                                                    const uint8_t* pSrc2, int32_t src2Step,
+                                                    const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                    double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_Inf_16u_C1MR(const uint16_t* pSrc1, int32_t src1Step,
+                                                     const uint16_t* pSrc2, int32_t src2Step,
+                                                     const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                     double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_Inf_32f_C1MR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
+                                                     int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
+                                                     QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_L1_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step,
+                                                   const uint8_t* pSrc2, int32_t src2Step,
+                                                   const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                   double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_L1_16u_C1MR(const uint16_t* pSrc1, int32_t src1Step,
+                                                    const uint16_t* pSrc2, int32_t src2Step,
+                                                    const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                    double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_L1_32f_C1MR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
+                                                    int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
+                                                    QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_L2_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step,
+                                                   const uint8_t* pSrc2, int32_t src2Step,
+                                                   const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                   double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_L2_16u_C1MR(const uint16_t* pSrc1, int32_t src1Step,
+                                                    const uint16_t* pSrc2, int32_t src2Step,
+                                                    const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                    double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_L2_32f_C1MR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
+                                                    int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
+                                                    QvlSize roi, double* pNorm);
 
-QVL_API QvlStatus qvliNormDiff_Inf_8u_C3CMR(const uint8_t* pSrc1, int32_t src1Step, const uint8_t* pSrc2,
-                                            int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                            QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_Inf_16u_C3CMR(const uint16_t* pSrc1, int32_t src1Step, const uint16_t* pSrc2,
-                                             int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                             QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_Inf_32f_C3CMR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
-                                             int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                             QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_L1_8u_C3CMR(const uint8_t* pSrc1, int32_t src1Step, const uint8_t* pSrc2,
-                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                           QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_L1_16u_C3CMR(const uint16_t* pSrc1, int32_t src1Step, const uint16_t* pSrc2,
-                                            int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                            QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_L1_32f_C3CMR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
-                                            int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                            QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_L2_8u_C3CMR(const uint8_t* pSrc1, int32_t src1Step, const uint8_t* pSrc2,
-                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                           QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_L2_16u_C3CMR(const uint16_t* pSrc1, int32_t src1Step, const uint16_t* pSrc2,
-                                            int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                            QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormDiff_L2_32f_C3CMR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
-                                            int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                            QvlSize roi, int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_Inf_8u_C3CMR(const uint8_t* pSrc1, int32_t src1Step,
+                                                     const uint8_t* pSrc2, int32_t src2Step,
+                                                     const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                     int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_Inf_16u_C3CMR(const uint16_t* pSrc1, int32_t src1Step,
+                                                      const uint16_t* pSrc2, int32_t src2Step,
+                                                      const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                      int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_Inf_32f_C3CMR(const float* pSrc1, int32_t src1Step,
+                                                      const float* pSrc2, int32_t src2Step,
+                                                      const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                      int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_L1_8u_C3CMR(const uint8_t* pSrc1, int32_t src1Step,
+                                                    const uint8_t* pSrc2, int32_t src2Step,
+                                                    const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                    int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_L1_16u_C3CMR(const uint16_t* pSrc1, int32_t src1Step,
+                                                     const uint16_t* pSrc2, int32_t src2Step,
+                                                     const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                     int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_L1_32f_C3CMR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
+                                                     int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
+                                                     QvlSize roi, int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_L2_8u_C3CMR(const uint8_t* pSrc1, int32_t src1Step,
+                                                    const uint8_t* pSrc2, int32_t src2Step,
+                                                    const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                    int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_L2_16u_C3CMR(const uint16_t* pSrc1, int32_t src1Step,
+                                                     const uint16_t* pSrc2, int32_t src2Step,
+                                                     const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                     int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormDiff_L2_32f_C3CMR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
+                                                     int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
+                                                     QvlSize roi, int32_t coi, double* pNorm);
 
 /*
  * |src1 - src2| / |src2|, the second image being the reference.
@@ -120,61 +133,73 @@ QVL_API QvlStatus qvliNormDiff_L2_32f_C3CMR(const float* pSrc1, int32_t src1Step
  * QVL_WARN_ZERO_DIVISOR: the norm of the reference is 0 or NaN, or the mask selects no pixel. The result is
  * +infinity if the reference is 0 and the image is not, and NaN otherwise.
  */
-QVL_API QvlStatus qvliNormRel_Inf_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step, const uint8_t* pSrc2,
-                                          int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                          QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_Inf_16u_C1MR(const uint16_t* pSrc1, int32_t src1Step, const uint16_t* pSrc2,
-                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                           QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_Inf_32f_C1MR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
-                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                           QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_L1_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step, const uint8_t* pSrc2,
-                                         int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                         QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_L1_16u_C1MR(const uint16_t* pSrc1, int32_t src1Step, const uint16_t* pSrc2,
-                                          int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                          QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_L1_32f_C1MR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
-                                          int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                          QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_L2_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step, const uint8_t* pSrc2,
-                                         int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                         QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_L2_16u_C1MR(const uint16_t* pSrc1, int32_t src1Step, const uint16_t* pSrc2,
-                                          int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                          QvlSize roi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_L2_32f_C1MR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
-                                          int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                          QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_Inf_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step,
+                                                   const uint8_t* pSrc2, int32_t src2Step,
+                                                   const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                   double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_Inf_16u_C1MR(const uint16_t* pSrc1, int32_t src1Step,
+                                                    const uint16_t* pSrc2, int32_t src2Step,
+                                                    const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                    double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_Inf_32f_C1MR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
+                                                    int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
+                                                    QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_L1_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step,
+                                                  const uint8_t* pSrc2, int32_t src2Step,
+                                                  const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                  double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_L1_16u_C1MR(const uint16_t* pSrc1, int32_t src1Step,
+                                                   const uint16_t* pSrc2, int32_t src2Step,
+                                                   const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                   double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_L1_32f_C1MR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
+                                                   int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
+                                                   QvlSize roi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_L2_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step,
+                                                  const uint8_t* pSrc2, int32_t src2Step,
+                                                  const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                  double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_L2_16u_C1MR(const uint16_t* pSrc1, int32_t src1Step,
+                                                   const uint16_t* pSrc2, int32_t src2Step,
+                                                   const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                   double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_L2_32f_C1MR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
+                                                   int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
+                                                   QvlSize roi, double* pNorm);
 
-QVL_API QvlStatus qvliNormRel_Inf_8u_C3CMR(const uint8_t* pSrc1, int32_t src1Step, const uint8_t* pSrc2,
-                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                           QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_Inf_16u_C3CMR(const uint16_t* pSrc1, int32_t src1Step, const uint16_t* pSrc2,
-                                            int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                            QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_Inf_32f_C3CMR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
-                                            int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                            QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_L1_8u_C3CMR(const uint8_t* pSrc1, int32_t src1Step, const uint8_t* pSrc2,
-                                          int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                          QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_L1_16u_C3CMR(const uint16_t* pSrc1, int32_t src1Step, const uint16_t* pSrc2,
-                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                           QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_L1_32f_C3CMR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
-                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                           QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_L2_8u_C3CMR(const uint8_t* pSrc1, int32_t src1Step, const uint8_t* pSrc2,
-                                          int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                          QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_L2_16u_C3CMR(const uint16_t* pSrc1, int32_t src1Step, const uint16_t* pSrc2,
-                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                           QvlSize roi, int32_t coi, double* pNorm);
-QVL_API QvlStatus qvliNormRel_L2_32f_C3CMR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
-                                           int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
-                                           QvlSize roi, int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_Inf_8u_C3CMR(const uint8_t* pSrc1, int32_t src1Step,
+                                                    const uint8_t* pSrc2, int32_t src2Step,
+                                                    const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                    int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_Inf_16u_C3CMR(const uint16_t* pSrc1, int32_t src1Step,
+                                                     const uint16_t* pSrc2, int32_t src2Step,
+                                                     const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                     int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_Inf_32f_C3CMR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
+                                                     int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
+                                                     QvlSize roi, int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_L1_8u_C3CMR(const uint8_t* pSrc1, int32_t src1Step,
+                                                   const uint8_t* pSrc2, int32_t src2Step,
+                                                   const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                   int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_L1_16u_C3CMR(const uint16_t* pSrc1, int32_t src1Step,
+                                                    const uint16_t* pSrc2, int32_t src2Step,
+                                                    const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                    int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_L1_32f_C3CMR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
+                                                    int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
+                                                    QvlSize roi, int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_L2_8u_C3CMR(const uint8_t* pSrc1, int32_t src1Step,
+                                                   const uint8_t* pSrc2, int32_t src2Step,
+                                                   const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                   int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_L2_16u_C3CMR(const uint16_t* pSrc1, int32_t src1Step,
+                                                    const uint16_t* pSrc2, int32_t src2Step,
+                                                    const uint8_t* pMask, int32_t maskStep, QvlSize roi,
+                                                    int32_t coi, double* pNorm);
+QVL_API QvlStatus QVL_CALL qvliNormRel_L2_32f_C3CMR(const float* pSrc1, int32_t src1Step, const float* pSrc2,
+                                                    int32_t src2Step, const uint8_t* pMask, int32_t maskStep,
+                                                    QvlSize roi, int32_t coi, double* pNorm);
 
 QVL_END_DECLS
 

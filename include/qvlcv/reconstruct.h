@@ -12,8 +12,8 @@ QVL_BEGIN_DECLS
  * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: also when the buffer would be larger than 2^31 - 1 bytes;
  * QVL_ERR_DATA_TYPE, QVL_ERR_SINGLE_CHANNEL.
  */
-QVL_API QvlStatus qvliMorphReconstructGetBufferSize(QvlSize roi, QvlDataType dataType, int32_t channels,
-                                                    int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliMorphReconstructGetBufferSize(QvlSize roi, QvlDataType dataType,
+                                                             int32_t channels, int32_t* pSize);
 
 /*
  * By dilation: marker = min(marker, mask), then, until nothing changes any more,
@@ -24,32 +24,32 @@ QVL_API QvlStatus qvliMorphReconstructGetBufferSize(QvlSize roi, QvlDataType dat
  * spreads through it.
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN; QVL_ERR_BAD_ARG: another norm.
  */
-QVL_API QvlStatus qvliMorphReconstructDilate_8u_C1IR(const uint8_t* pMask, int32_t maskStep, uint8_t* pMarker,
-                                                     int32_t markerStep, QvlSize roi, uint8_t* pBuffer,
-                                                     QvlNorm norm);
-QVL_API QvlStatus qvliMorphReconstructDilate_16u_C1IR(const uint16_t* pMask, int32_t maskStep,
-                                                      uint16_t* pMarker, int32_t markerStep, QvlSize roi,
-                                                      uint8_t* pBuffer, QvlNorm norm);
-QVL_API QvlStatus qvliMorphReconstructDilate_32f_C1IR(const float* pMask, int32_t maskStep, float* pMarker,
-                                                      int32_t markerStep, QvlSize roi, uint8_t* pBuffer,
-                                                      QvlNorm norm);
-QVL_API QvlStatus qvliMorphReconstructDilate_64f_C1IR(const double* pMask, int32_t maskStep, double* pMarker,
-                                                      int32_t markerStep, QvlSize roi, uint8_t* pBuffer,
-                                                      QvlNorm norm);
+QVL_API QvlStatus QVL_CALL qvliMorphReconstructDilate_8u_C1IR(const uint8_t* pMask, int32_t maskStep,
+                                                              uint8_t* pMarker, int32_t markerStep,
+                                                              QvlSize roi, uint8_t* pBuffer, QvlNorm norm);
+QVL_API QvlStatus QVL_CALL qvliMorphReconstructDilate_16u_C1IR(const uint16_t* pMask, int32_t maskStep,
+                                                               uint16_t* pMarker, int32_t markerStep,
+                                                               QvlSize roi, uint8_t* pBuffer, QvlNorm norm);
+QVL_API QvlStatus QVL_CALL qvliMorphReconstructDilate_32f_C1IR(const float* pMask, int32_t maskStep,
+                                                               float* pMarker, int32_t markerStep,
+                                                               QvlSize roi, uint8_t* pBuffer, QvlNorm norm);
+QVL_API QvlStatus QVL_CALL qvliMorphReconstructDilate_64f_C1IR(const double* pMask, int32_t maskStep,
+                                                               double* pMarker, int32_t markerStep,
+                                                               QvlSize roi, uint8_t* pBuffer, QvlNorm norm);
 
 /* By erosion: the same with the largest and the smallest exchanged; the marker sinks down to the mask. */
-QVL_API QvlStatus qvliMorphReconstructErode_8u_C1IR(const uint8_t* pMask, int32_t maskStep, uint8_t* pMarker,
-                                                    int32_t markerStep, QvlSize roi, uint8_t* pBuffer,
-                                                    QvlNorm norm);
-QVL_API QvlStatus qvliMorphReconstructErode_16u_C1IR(const uint16_t* pMask, int32_t maskStep,
-                                                     uint16_t* pMarker, int32_t markerStep, QvlSize roi,
-                                                     uint8_t* pBuffer, QvlNorm norm);
-QVL_API QvlStatus qvliMorphReconstructErode_32f_C1IR(const float* pMask, int32_t maskStep, float* pMarker,
-                                                     int32_t markerStep, QvlSize roi, uint8_t* pBuffer,
-                                                     QvlNorm norm);
-QVL_API QvlStatus qvliMorphReconstructErode_64f_C1IR(const double* pMask, int32_t maskStep, double* pMarker,
-                                                     int32_t markerStep, QvlSize roi, uint8_t* pBuffer,
-                                                     QvlNorm norm);
+QVL_API QvlStatus QVL_CALL qvliMorphReconstructErode_8u_C1IR(const uint8_t* pMask, int32_t maskStep,
+                                                             uint8_t* pMarker, int32_t markerStep,
+                                                             QvlSize roi, uint8_t* pBuffer, QvlNorm norm);
+QVL_API QvlStatus QVL_CALL qvliMorphReconstructErode_16u_C1IR(const uint16_t* pMask, int32_t maskStep,
+                                                              uint16_t* pMarker, int32_t markerStep,
+                                                              QvlSize roi, uint8_t* pBuffer, QvlNorm norm);
+QVL_API QvlStatus QVL_CALL qvliMorphReconstructErode_32f_C1IR(const float* pMask, int32_t maskStep,
+                                                              float* pMarker, int32_t markerStep, QvlSize roi,
+                                                              uint8_t* pBuffer, QvlNorm norm);
+QVL_API QvlStatus QVL_CALL qvliMorphReconstructErode_64f_C1IR(const double* pMask, int32_t maskStep,
+                                                              double* pMarker, int32_t markerStep,
+                                                              QvlSize roi, uint8_t* pBuffer, QvlNorm norm);
 
 QVL_END_DECLS
 

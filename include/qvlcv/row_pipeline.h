@@ -27,26 +27,28 @@ QVL_BEGIN_DECLS
  */
 
 /* The bytes of pBuffer, the same for every region. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */
-QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_16s_C1R(QvlSize roi, int32_t kernelSize,
-                                                                   int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_16s_C3R(QvlSize roi, int32_t kernelSize,
-                                                                   int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_16u_C1R(QvlSize roi, int32_t kernelSize,
-                                                                   int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_16u_C3R(QvlSize roi, int32_t kernelSize,
-                                                                   int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_32f_C1R(QvlSize roi, int32_t kernelSize,
-                                                                   int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_32f_C3R(QvlSize roi, int32_t kernelSize,
-                                                                   int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_8u16s_C1R(QvlSize roi, int32_t kernelSize,
-                                                                     int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_8u16s_C3R(QvlSize roi, int32_t kernelSize,
-                                                                     int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_Low_16s_C1R(QvlSize roi, int32_t kernelSize,
-                                                                       int32_t* pBufferSize);
-QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_Low_16s_C3R(QvlSize roi, int32_t kernelSize,
-                                                                       int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipelineGetBufferSize_16s_C1R(QvlSize roi, int32_t kernelSize,
+                                                                            int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipelineGetBufferSize_16s_C3R(QvlSize roi, int32_t kernelSize,
+                                                                            int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipelineGetBufferSize_16u_C1R(QvlSize roi, int32_t kernelSize,
+                                                                            int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipelineGetBufferSize_16u_C3R(QvlSize roi, int32_t kernelSize,
+                                                                            int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipelineGetBufferSize_32f_C1R(QvlSize roi, int32_t kernelSize,
+                                                                            int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipelineGetBufferSize_32f_C3R(QvlSize roi, int32_t kernelSize,
+                                                                            int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipelineGetBufferSize_8u16s_C1R(QvlSize roi, int32_t kernelSize,
+                                                                              int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipelineGetBufferSize_8u16s_C3R(QvlSize roi, int32_t kernelSize,
+                                                                              int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipelineGetBufferSize_Low_16s_C1R(QvlSize roi,
+                                                                                int32_t kernelSize,
+                                                                                int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipelineGetBufferSize_Low_16s_C3R(QvlSize roi,
+                                                                                int32_t kernelSize,
+                                                                                int32_t* pBufferSize);
 
 /*
  * Signed 16-bit and 8-bit sources: the middle of a row is rounded to nearest, the outputs near its ends are
@@ -54,71 +56,74 @@ QVL_API QvlStatus qvliFilterRowBorderPipelineGetBufferSize_Low_16s_C3R(QvlSize r
  * the outputs whose kernel leaves the row; some forms count a few outputs next to the right end, or all of a
  * row that is hardly longer than the kernel, among them.
  */
-QVL_API QvlStatus qvliFilterRowBorderPipeline_16s_C1R(const int16_t* pSrc, int32_t srcStep,
-                                                      int16_t* const* ppDst, QvlSize roi,
-                                                      const int16_t* pKernel, int32_t kernelSize,
-                                                      int32_t xAnchor, QvlBorderType borderType,
-                                                      int16_t borderValue, int32_t divisor, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterRowBorderPipeline_16s_C3R(const int16_t* pSrc, int32_t srcStep,
-                                                      int16_t* const* ppDst, QvlSize roi,
-                                                      const int16_t* pKernel, int32_t kernelSize,
-                                                      int32_t xAnchor, QvlBorderType borderType,
-                                                      const int16_t* pBorderValue, int32_t divisor,
-                                                      uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterRowBorderPipeline_8u16s_C1R(const uint8_t* pSrc, int32_t srcStep,
-                                                        int16_t* const* ppDst, QvlSize roi,
-                                                        const int16_t* pKernel, int32_t kernelSize,
-                                                        int32_t xAnchor, QvlBorderType borderType,
-                                                        uint8_t borderValue, int32_t divisor,
-                                                        uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterRowBorderPipeline_8u16s_C3R(const uint8_t* pSrc, int32_t srcStep,
-                                                        int16_t* const* ppDst, QvlSize roi,
-                                                        const int16_t* pKernel, int32_t kernelSize,
-                                                        int32_t xAnchor, QvlBorderType borderType,
-                                                        const uint8_t* pBorderValue, int32_t divisor,
-                                                        uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipeline_16s_C1R(const int16_t* pSrc, int32_t srcStep,
+                                                               int16_t* const* ppDst, QvlSize roi,
+                                                               const int16_t* pKernel, int32_t kernelSize,
+                                                               int32_t xAnchor, QvlBorderType borderType,
+                                                               int16_t borderValue, int32_t divisor,
+                                                               uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipeline_16s_C3R(const int16_t* pSrc, int32_t srcStep,
+                                                               int16_t* const* ppDst, QvlSize roi,
+                                                               const int16_t* pKernel, int32_t kernelSize,
+                                                               int32_t xAnchor, QvlBorderType borderType,
+                                                               const int16_t* pBorderValue, int32_t divisor,
+                                                               uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipeline_8u16s_C1R(const uint8_t* pSrc, int32_t srcStep,
+                                                                 int16_t* const* ppDst, QvlSize roi,
+                                                                 const int16_t* pKernel, int32_t kernelSize,
+                                                                 int32_t xAnchor, QvlBorderType borderType,
+                                                                 uint8_t borderValue, int32_t divisor,
+                                                                 uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipeline_8u16s_C3R(const uint8_t* pSrc, int32_t srcStep,
+                                                                 int16_t* const* ppDst, QvlSize roi,
+                                                                 const int16_t* pKernel, int32_t kernelSize,
+                                                                 int32_t xAnchor, QvlBorderType borderType,
+                                                                 const uint8_t* pBorderValue, int32_t divisor,
+                                                                 uint8_t* pBuffer);
 
 /* Unsigned 16-bit pixels and taps, rounded toward zero. The divisor must be positive. */
-QVL_API QvlStatus qvliFilterRowBorderPipeline_16u_C1R(const uint16_t* pSrc, int32_t srcStep,
-                                                      uint16_t* const* ppDst, QvlSize roi,
-                                                      const uint16_t* pKernel, int32_t kernelSize,
-                                                      int32_t xAnchor, QvlBorderType borderType,
-                                                      uint16_t borderValue, int32_t divisor,
-                                                      uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterRowBorderPipeline_16u_C3R(const uint16_t* pSrc, int32_t srcStep,
-                                                      uint16_t* const* ppDst, QvlSize roi,
-                                                      const uint16_t* pKernel, int32_t kernelSize,
-                                                      int32_t xAnchor, QvlBorderType borderType,
-                                                      const uint16_t* pBorderValue, int32_t divisor,
-                                                      uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipeline_16u_C1R(const uint16_t* pSrc, int32_t srcStep,
+                                                               uint16_t* const* ppDst, QvlSize roi,
+                                                               const uint16_t* pKernel, int32_t kernelSize,
+                                                               int32_t xAnchor, QvlBorderType borderType,
+                                                               uint16_t borderValue, int32_t divisor,
+                                                               uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipeline_16u_C3R(const uint16_t* pSrc, int32_t srcStep,
+                                                               uint16_t* const* ppDst, QvlSize roi,
+                                                               const uint16_t* pKernel, int32_t kernelSize,
+                                                               int32_t xAnchor, QvlBorderType borderType,
+                                                               const uint16_t* pBorderValue, int32_t divisor,
+                                                               uint8_t* pBuffer);
 
 /* Floats, without a divisor. */
-QVL_API QvlStatus qvliFilterRowBorderPipeline_32f_C1R(const float* pSrc, int32_t srcStep, float* const* ppDst,
-                                                      QvlSize roi, const float* pKernel, int32_t kernelSize,
-                                                      int32_t xAnchor, QvlBorderType borderType,
-                                                      float borderValue, uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterRowBorderPipeline_32f_C3R(const float* pSrc, int32_t srcStep, float* const* ppDst,
-                                                      QvlSize roi, const float* pKernel, int32_t kernelSize,
-                                                      int32_t xAnchor, QvlBorderType borderType,
-                                                      const float* pBorderValue, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipeline_32f_C1R(const float* pSrc, int32_t srcStep,
+                                                               float* const* ppDst, QvlSize roi,
+                                                               const float* pKernel, int32_t kernelSize,
+                                                               int32_t xAnchor, QvlBorderType borderType,
+                                                               float borderValue, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipeline_32f_C3R(const float* pSrc, int32_t srcStep,
+                                                               float* const* ppDst, QvlSize roi,
+                                                               const float* pKernel, int32_t kernelSize,
+                                                               int32_t xAnchor, QvlBorderType borderType,
+                                                               const float* pBorderValue, uint8_t* pBuffer);
 
 /*
  * 16-bit arithmetic, for sums that fit 16 bits: sum * (16384 / divisor) / 16384, the inner quotient rounded
  * toward zero, the outer one down. A divisor beyond 16384 gives 0. Larger sums wrap around, to 16 bits in the
  * middle of a row and to 32 bits near its ends.
  */
-QVL_API QvlStatus qvliFilterRowBorderPipeline_Low_16s_C1R(const int16_t* pSrc, int32_t srcStep,
-                                                          int16_t* const* ppDst, QvlSize roi,
-                                                          const int16_t* pKernel, int32_t kernelSize,
-                                                          int32_t xAnchor, QvlBorderType borderType,
-                                                          int16_t borderValue, int32_t divisor,
-                                                          uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterRowBorderPipeline_Low_16s_C3R(const int16_t* pSrc, int32_t srcStep,
-                                                          int16_t* const* ppDst, QvlSize roi,
-                                                          const int16_t* pKernel, int32_t kernelSize,
-                                                          int32_t xAnchor, QvlBorderType borderType,
-                                                          const int16_t* pBorderValue, int32_t divisor,
-                                                          uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipeline_Low_16s_C1R(const int16_t* pSrc, int32_t srcStep,
+                                                                   int16_t* const* ppDst, QvlSize roi,
+                                                                   const int16_t* pKernel, int32_t kernelSize,
+                                                                   int32_t xAnchor, QvlBorderType borderType,
+                                                                   int16_t borderValue, int32_t divisor,
+                                                                   uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipeline_Low_16s_C3R(const int16_t* pSrc, int32_t srcStep,
+                                                                   int16_t* const* ppDst, QvlSize roi,
+                                                                   const int16_t* pKernel, int32_t kernelSize,
+                                                                   int32_t xAnchor, QvlBorderType borderType,
+                                                                   const int16_t* pBorderValue,
+                                                                   int32_t divisor, uint8_t* pBuffer);
 
 QVL_END_DECLS
 

@@ -25,10 +25,10 @@ typedef struct QvlSeparableSpec QvlSeparableSpec;
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_DATA_TYPE, QVL_ERR_CHANNELS.
  */
-QVL_API QvlStatus qvliFilterSeparableGetSpecSize(QvlSize kernelSize, QvlDataType kernelType, int32_t channels,
-                                                 int32_t* pSize);
-QVL_API QvlStatus qvliFilterSeparableGetSpecSize_L(QvlSize kernelSize, QvlDataType kernelType,
-                                                   int32_t channels, int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparableGetSpecSize(QvlSize kernelSize, QvlDataType kernelType,
+                                                          int32_t channels, int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparableGetSpecSize_L(QvlSize kernelSize, QvlDataType kernelType,
+                                                            int32_t channels, int32_t* pSize);
 
 /*
  * Prepare a spec from 16-bit taps for 8u (also 8u16s) and 16s images, or from float taps for 16u and 32f
@@ -36,30 +36,33 @@ QVL_API QvlStatus qvliFilterSeparableGetSpecSize_L(QvlSize kernelSize, QvlDataTy
  *
  * Statuses: as above, and QVL_ERR_DIVISOR.
  */
-QVL_API QvlStatus qvliFilterSeparableInit_16s(const int16_t* pRowKernel, const int16_t* pColumnKernel,
-                                              QvlSize kernelSize, int32_t divisor, int32_t reserved,
-                                              QvlDataType dataType, int32_t channels,
-                                              QvlSeparableSpec* pSpec);
-QVL_API QvlStatus qvliFilterSeparableInit_16s_L(const int16_t* pRowKernel, const int16_t* pColumnKernel,
-                                                QvlSize kernelSize, int32_t divisor, int32_t reserved,
-                                                QvlDataType dataType, int32_t channels,
-                                                QvlSeparableSpec* pSpec);
-QVL_API QvlStatus qvliFilterSeparableInit_32f(const float* pRowKernel, const float* pColumnKernel,
-                                              QvlSize kernelSize, QvlDataType dataType, int32_t channels,
-                                              QvlSeparableSpec* pSpec);
-QVL_API QvlStatus qvliFilterSeparableInit_32f_L(const float* pRowKernel, const float* pColumnKernel,
-                                                QvlSize kernelSize, QvlDataType dataType, int32_t channels,
-                                                QvlSeparableSpec* pSpec);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparableInit_16s(const int16_t* pRowKernel,
+                                                       const int16_t* pColumnKernel, QvlSize kernelSize,
+                                                       int32_t divisor, int32_t reserved,
+                                                       QvlDataType dataType, int32_t channels,
+                                                       QvlSeparableSpec* pSpec);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparableInit_16s_L(const int16_t* pRowKernel,
+                                                         const int16_t* pColumnKernel, QvlSize kernelSize,
+                                                         int32_t divisor, int32_t reserved,
+                                                         QvlDataType dataType, int32_t channels,
+                                                         QvlSeparableSpec* pSpec);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparableInit_32f(const float* pRowKernel, const float* pColumnKernel,
+                                                       QvlSize kernelSize, QvlDataType dataType,
+                                                       int32_t channels, QvlSeparableSpec* pSpec);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparableInit_32f_L(const float* pRowKernel, const float* pColumnKernel,
+                                                         QvlSize kernelSize, QvlDataType dataType,
+                                                         int32_t channels, QvlSeparableSpec* pSpec);
 
 /*
  * The bytes of work buffer that the filters need for an image of this size. dataType: QVL_8U, QVL_16U,
  * QVL_16S or QVL_32F. Statuses: as for the spec's size.
  */
-QVL_API QvlStatus qvliFilterSeparableGetBufferSize(QvlSize roi, QvlSize kernelSize, QvlDataType dataType,
-                                                   QvlDataType kernelType, int32_t channels, int32_t* pSize);
-QVL_API QvlStatus qvliFilterSeparableGetBufferSize_L(QvlSizeL roi, QvlSize kernelSize, QvlDataType dataType,
-                                                     QvlDataType kernelType, int32_t channels,
-                                                     int64_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparableGetBufferSize(QvlSize roi, QvlSize kernelSize,
+                                                            QvlDataType dataType, QvlDataType kernelType,
+                                                            int32_t channels, int32_t* pSize);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparableGetBufferSize_L(QvlSizeL roi, QvlSize kernelSize,
+                                                              QvlDataType dataType, QvlDataType kernelType,
+                                                              int32_t channels, int64_t* pSize);
 
 /*
  * The filters. borderType: replicate, mirror or constant with any sides in memory, or QVL_BORDER_IN_MEMORY.
@@ -70,130 +73,138 @@ QVL_API QvlStatus qvliFilterSeparableGetBufferSize_L(QvlSizeL roi, QvlSize kerne
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER,
  * QVL_ERR_BAD_SPEC (taps of the other kind).
  */
-QVL_API QvlStatus qvliFilterSeparable_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                             int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                             uint8_t borderValue, const QvlSeparableSpec* pSpec,
-                                             uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_8u_C1R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
-                                               int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                               uint8_t borderValue, const QvlSeparableSpec* pSpec,
-                                               uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                             int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                             const uint8_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                             uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_8u_C3R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
-                                               int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                               const uint8_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                               uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_8u_C4R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
-                                             int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                             const uint8_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                             uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_8u_C4R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
-                                               int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                               const uint8_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                               uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                      int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                      uint8_t borderValue, const QvlSeparableSpec* pSpec,
+                                                      uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_8u_C1R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
+                                                        int64_t dstStep, QvlSizeL roi,
+                                                        QvlBorderType borderType, uint8_t borderValue,
+                                                        const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                      int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                      const uint8_t* pBorderValue,
+                                                      const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_8u_C3R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
+                                                        int64_t dstStep, QvlSizeL roi,
+                                                        QvlBorderType borderType, const uint8_t* pBorderValue,
+                                                        const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_8u_C4R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
+                                                      int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                      const uint8_t* pBorderValue,
+                                                      const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_8u_C4R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
+                                                        int64_t dstStep, QvlSizeL roi,
+                                                        QvlBorderType borderType, const uint8_t* pBorderValue,
+                                                        const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
 
-QVL_API QvlStatus qvliFilterSeparable_8u16s_C1R(const uint8_t* pSrc, int32_t srcStep, int16_t* pDst,
-                                                int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                                uint8_t borderValue, const QvlSeparableSpec* pSpec,
-                                                uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_8u16s_C1R_L(const uint8_t* pSrc, int64_t srcStep, int16_t* pDst,
-                                                  int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                                  uint8_t borderValue, const QvlSeparableSpec* pSpec,
-                                                  uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_8u16s_C3R(const uint8_t* pSrc, int32_t srcStep, int16_t* pDst,
-                                                int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                                const uint8_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                                uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_8u16s_C3R_L(const uint8_t* pSrc, int64_t srcStep, int16_t* pDst,
-                                                  int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                                  const uint8_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                                  uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_8u16s_C4R(const uint8_t* pSrc, int32_t srcStep, int16_t* pDst,
-                                                int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                                const uint8_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                                uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_8u16s_C4R_L(const uint8_t* pSrc, int64_t srcStep, int16_t* pDst,
-                                                  int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                                  const uint8_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                                  uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_8u16s_C1R(const uint8_t* pSrc, int32_t srcStep, int16_t* pDst,
+                                                         int32_t dstStep, QvlSize roi,
+                                                         QvlBorderType borderType, uint8_t borderValue,
+                                                         const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_8u16s_C1R_L(const uint8_t* pSrc, int64_t srcStep,
+                                                           int16_t* pDst, int64_t dstStep, QvlSizeL roi,
+                                                           QvlBorderType borderType, uint8_t borderValue,
+                                                           const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_8u16s_C3R(const uint8_t* pSrc, int32_t srcStep, int16_t* pDst,
+                                                         int32_t dstStep, QvlSize roi,
+                                                         QvlBorderType borderType,
+                                                         const uint8_t* pBorderValue,
+                                                         const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_8u16s_C3R_L(const uint8_t* pSrc, int64_t srcStep,
+                                                           int16_t* pDst, int64_t dstStep, QvlSizeL roi,
+                                                           QvlBorderType borderType,
+                                                           const uint8_t* pBorderValue,
+                                                           const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_8u16s_C4R(const uint8_t* pSrc, int32_t srcStep, int16_t* pDst,
+                                                         int32_t dstStep, QvlSize roi,
+                                                         QvlBorderType borderType,
+                                                         const uint8_t* pBorderValue,
+                                                         const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_8u16s_C4R_L(const uint8_t* pSrc, int64_t srcStep,
+                                                           int16_t* pDst, int64_t dstStep, QvlSizeL roi,
+                                                           QvlBorderType borderType,
+                                                           const uint8_t* pBorderValue,
+                                                           const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
 
-QVL_API QvlStatus qvliFilterSeparable_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
-                                              int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                              int16_t borderValue, const QvlSeparableSpec* pSpec,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_16s_C1R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst,
-                                                int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                                int16_t borderValue, const QvlSeparableSpec* pSpec,
-                                                uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_16s_C3R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
-                                              int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                              const int16_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_16s_C3R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst,
-                                                int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                                const int16_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                                uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_16s_C4R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
-                                              int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                              const int16_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_16s_C4R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst,
-                                                int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                                const int16_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                                uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_16s_C1R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
+                                                       int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                       int16_t borderValue, const QvlSeparableSpec* pSpec,
+                                                       uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_16s_C1R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst,
+                                                         int64_t dstStep, QvlSizeL roi,
+                                                         QvlBorderType borderType, int16_t borderValue,
+                                                         const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_16s_C3R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
+                                                       int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                       const int16_t* pBorderValue,
+                                                       const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_16s_C3R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst,
+                                                         int64_t dstStep, QvlSizeL roi,
+                                                         QvlBorderType borderType,
+                                                         const int16_t* pBorderValue,
+                                                         const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_16s_C4R(const int16_t* pSrc, int32_t srcStep, int16_t* pDst,
+                                                       int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                       const int16_t* pBorderValue,
+                                                       const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_16s_C4R_L(const int16_t* pSrc, int64_t srcStep, int16_t* pDst,
+                                                         int64_t dstStep, QvlSizeL roi,
+                                                         QvlBorderType borderType,
+                                                         const int16_t* pBorderValue,
+                                                         const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
 
-QVL_API QvlStatus qvliFilterSeparable_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
-                                              int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                              uint16_t borderValue, const QvlSeparableSpec* pSpec,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_16u_C1R_L(const uint16_t* pSrc, int64_t srcStep, uint16_t* pDst,
-                                                int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                                uint16_t borderValue, const QvlSeparableSpec* pSpec,
-                                                uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_16u_C3R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
-                                              int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                              const uint16_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_16u_C3R_L(const uint16_t* pSrc, int64_t srcStep, uint16_t* pDst,
-                                                int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                                const uint16_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                                uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_16u_C4R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
-                                              int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                              const uint16_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_16u_C4R_L(const uint16_t* pSrc, int64_t srcStep, uint16_t* pDst,
-                                                int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                                const uint16_t* pBorderValue, const QvlSeparableSpec* pSpec,
-                                                uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
+                                                       int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                       uint16_t borderValue, const QvlSeparableSpec* pSpec,
+                                                       uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_16u_C1R_L(const uint16_t* pSrc, int64_t srcStep,
+                                                         uint16_t* pDst, int64_t dstStep, QvlSizeL roi,
+                                                         QvlBorderType borderType, uint16_t borderValue,
+                                                         const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_16u_C3R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
+                                                       int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                       const uint16_t* pBorderValue,
+                                                       const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_16u_C3R_L(const uint16_t* pSrc, int64_t srcStep,
+                                                         uint16_t* pDst, int64_t dstStep, QvlSizeL roi,
+                                                         QvlBorderType borderType,
+                                                         const uint16_t* pBorderValue,
+                                                         const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_16u_C4R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,
+                                                       int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                       const uint16_t* pBorderValue,
+                                                       const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_16u_C4R_L(const uint16_t* pSrc, int64_t srcStep,
+                                                         uint16_t* pDst, int64_t dstStep, QvlSizeL roi,
+                                                         QvlBorderType borderType,
+                                                         const uint16_t* pBorderValue,
+                                                         const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
 
-QVL_API QvlStatus qvliFilterSeparable_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                              int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                              float borderValue, const QvlSeparableSpec* pSpec,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_32f_C1R_L(const float* pSrc, int64_t srcStep, float* pDst,
-                                                int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                                float borderValue, const QvlSeparableSpec* pSpec,
-                                                uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_32f_C3R(const float* pSrc, int32_t srcStep, float* pDst,
-                                              int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                              const float* pBorderValue, const QvlSeparableSpec* pSpec,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_32f_C3R_L(const float* pSrc, int64_t srcStep, float* pDst,
-                                                int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                                const float* pBorderValue, const QvlSeparableSpec* pSpec,
-                                                uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_32f_C4R(const float* pSrc, int32_t srcStep, float* pDst,
-                                              int32_t dstStep, QvlSize roi, QvlBorderType borderType,
-                                              const float* pBorderValue, const QvlSeparableSpec* pSpec,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliFilterSeparable_32f_C4R_L(const float* pSrc, int64_t srcStep, float* pDst,
-                                                int64_t dstStep, QvlSizeL roi, QvlBorderType borderType,
-                                                const float* pBorderValue, const QvlSeparableSpec* pSpec,
-                                                uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                       int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                       float borderValue, const QvlSeparableSpec* pSpec,
+                                                       uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_32f_C1R_L(const float* pSrc, int64_t srcStep, float* pDst,
+                                                         int64_t dstStep, QvlSizeL roi,
+                                                         QvlBorderType borderType, float borderValue,
+                                                         const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_32f_C3R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                       int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                       const float* pBorderValue,
+                                                       const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_32f_C3R_L(const float* pSrc, int64_t srcStep, float* pDst,
+                                                         int64_t dstStep, QvlSizeL roi,
+                                                         QvlBorderType borderType, const float* pBorderValue,
+                                                         const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_32f_C4R(const float* pSrc, int32_t srcStep, float* pDst,
+                                                       int32_t dstStep, QvlSize roi, QvlBorderType borderType,
+                                                       const float* pBorderValue,
+                                                       const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliFilterSeparable_32f_C4R_L(const float* pSrc, int64_t srcStep, float* pDst,
+                                                         int64_t dstStep, QvlSizeL roi,
+                                                         QvlBorderType borderType, const float* pBorderValue,
+                                                         const QvlSeparableSpec* pSpec, uint8_t* pBuffer);
 
 QVL_END_DECLS
 

@@ -15,8 +15,8 @@ QVL_BEGIN_DECLS
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (size or order).
  */
-QVL_API QvlStatus qvliGenSobelKernel_16s(int16_t* pDst, int32_t size, int32_t order, int32_t sign);
-QVL_API QvlStatus qvliGenSobelKernel_32f(float* pDst, int32_t size, int32_t order, int32_t sign);
+QVL_API QvlStatus QVL_CALL qvliGenSobelKernel_16s(int16_t* pDst, int32_t size, int32_t order, int32_t sign);
+QVL_API QvlStatus QVL_CALL qvliGenSobelKernel_32f(float* pDst, int32_t size, int32_t order, int32_t sign);
 
 QVL_END_DECLS
 

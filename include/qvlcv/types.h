@@ -13,6 +13,13 @@
 #    define QVL_API __declspec(dllimport)
 #endif
 
+/* The calling convention is spelled out, so that a caller's compiler switch cannot change it. */
+#ifdef _WIN32
+#    define QVL_CALL __cdecl
+#else
+#    define QVL_CALL
+#endif
+
 #ifdef __cplusplus
 #    define QVL_BEGIN_DECLS extern "C" {
 #    define QVL_END_DECLS }
@@ -35,6 +42,7 @@ enum {
     QVL_WARN_SIZE_OVERFLOW = 12,  /* a buffer size beyond 2^31 - 1 */
     QVL_WARN_TOO_MANY_ITEMS = 33, /* more items qualify than the output holds */
     QVL_WARN_ASYMMETRIC_KERNEL = 38,
+    QVL_WARN_ROI_CLIPPED = 48, /* the ROI does not lie wholly inside the image */
 
     QVL_ERR_BAD_ARG = -5,
     QVL_ERR_SIZE = -6, /* a width or height below 1, or a size that the result cannot hold */
@@ -75,6 +83,10 @@ typedef struct QvlPoint {
     int32_t x, y;
 } QvlPoint;
 
+typedef struct QvlPoint32f {
+    float x, y;
+} QvlPoint32f;
+
 typedef struct QvlRect {
     int32_t x, y, width, height;
 } QvlRect;
@@ -82,6 +94,7 @@ typedef struct QvlRect {
 QVL_LAYOUT(size, sizeof(QvlSize) == 8);
 QVL_LAYOUT(size_l, sizeof(QvlSizeL) == 16);
 QVL_LAYOUT(point, sizeof(QvlPoint) == 8);
+QVL_LAYOUT(point_32f, sizeof(QvlPoint32f) == 8);
 QVL_LAYOUT(rect, sizeof(QvlRect) == 16);
 
 /* Element types, for the few functions that take one as an argument. */
@@ -118,6 +131,14 @@ enum {
 /* Fixed masks. */
 typedef int32_t QvlMaskSize;
 enum { QVL_MASK_3X3 = 33, QVL_MASK_5X5 = 55 };
+
+/* The derivative kernel of the corner and edge detectors. */
+typedef int32_t QvlFilterType;
+enum {
+    QVL_FILTER_SOBEL = 2,             /* 3 x 3 or 5 x 5 */
+    QVL_FILTER_SCHARR = 5,            /* 3 x 3 */
+    QVL_FILTER_CENTRAL_DIFFERENCE = 8 /* 3 x 3, without smoothing */
+};
 
 /* Norms, and with them neighbourhoods: 0 counts the eight neighbours of a pixel, 1 the four. */
 typedef int32_t QvlNorm;

@@ -33,20 +33,23 @@ enum {
  * QVL_ERR_STEP_ALIGN, QVL_ERR_MODE (a float source and QVL_WATERSHED_QUEUE), QVL_ERR_BAD_ARG (no algorithm,
  * or a norm that it does not take).
  */
-QVL_API QvlStatus qvliSegmentWatershed_8u_C1IR(const uint8_t* pSrc, int32_t srcStep, uint8_t* pMarker,
-                                               int32_t markerStep, QvlSize roiSize, QvlNorm norm,
-                                               int32_t flag, uint8_t* pBuffer);
-QVL_API QvlStatus qvliSegmentWatershed_8u16u_C1IR(const uint8_t* pSrc, int32_t srcStep, uint16_t* pMarker,
-                                                  int32_t markerStep, QvlSize roiSize, QvlNorm norm,
-                                                  int32_t flag, uint8_t* pBuffer);
-QVL_API QvlStatus qvliSegmentWatershed_32f16u_C1IR(const float* pSrc, int32_t srcStep, uint16_t* pMarker,
-                                                   int32_t markerStep, QvlSize roiSize, QvlNorm norm,
-                                                   int32_t flag, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliSegmentWatershed_8u_C1IR(const uint8_t* pSrc, int32_t srcStep,
+                                                        uint8_t* pMarker, int32_t markerStep, QvlSize roiSize,
+                                                        QvlNorm norm, int32_t flag, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliSegmentWatershed_8u16u_C1IR(const uint8_t* pSrc, int32_t srcStep,
+                                                           uint16_t* pMarker, int32_t markerStep,
+                                                           QvlSize roiSize, QvlNorm norm, int32_t flag,
+                                                           uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliSegmentWatershed_32f16u_C1IR(const float* pSrc, int32_t srcStep,
+                                                            uint16_t* pMarker, int32_t markerStep,
+                                                            QvlSize roiSize, QvlNorm norm, int32_t flag,
+                                                            uint8_t* pBuffer);
 
 /* The bytes of pBuffer. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */
-QVL_API QvlStatus qvliSegmentWatershedGetBufferSize_8u_C1R(QvlSize roiSize, int32_t* pBufferSize);
-QVL_API QvlStatus qvliSegmentWatershedGetBufferSize_8u16u_C1R(QvlSize roiSize, int32_t* pBufferSize);
-QVL_API QvlStatus qvliSegmentWatershedGetBufferSize_32f16u_C1R(QvlSize roiSize, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliSegmentWatershedGetBufferSize_8u_C1R(QvlSize roiSize, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliSegmentWatershedGetBufferSize_8u16u_C1R(QvlSize roiSize, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliSegmentWatershedGetBufferSize_32f16u_C1R(QvlSize roiSize,
+                                                                        int32_t* pBufferSize);
 
 /*
  * Grows the labelled regions of the marker image over its zeros. The pixel that differs least from the
@@ -61,16 +64,16 @@ QVL_API QvlStatus qvliSegmentWatershedGetBufferSize_32f16u_C1R(QvlSize roiSize, 
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also where the buffer would pass 2^31 - 1 bytes), QVL_ERR_STEP,
  * QVL_ERR_BAD_ARG (another norm).
  */
-QVL_API QvlStatus qvliSegmentGradient_8u_C1IR(const uint8_t* pSrc, int32_t srcStep, uint8_t* pMarker,
-                                              int32_t markerStep, QvlSize roiSize, QvlNorm norm, int32_t flag,
-                                              uint8_t* pBuffer);
-QVL_API QvlStatus qvliSegmentGradient_8u_C3IR(const uint8_t* pSrc, int32_t srcStep, uint8_t* pMarker,
-                                              int32_t markerStep, QvlSize roiSize, QvlNorm norm, int32_t flag,
-                                              uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliSegmentGradient_8u_C1IR(const uint8_t* pSrc, int32_t srcStep, uint8_t* pMarker,
+                                                       int32_t markerStep, QvlSize roiSize, QvlNorm norm,
+                                                       int32_t flag, uint8_t* pBuffer);
+QVL_API QvlStatus QVL_CALL qvliSegmentGradient_8u_C3IR(const uint8_t* pSrc, int32_t srcStep, uint8_t* pMarker,
+                                                       int32_t markerStep, QvlSize roiSize, QvlNorm norm,
+                                                       int32_t flag, uint8_t* pBuffer);
 
 /* The bytes of pBuffer. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */
-QVL_API QvlStatus qvliSegmentGradientGetBufferSize_8u_C1R(QvlSize roiSize, int32_t* pBufferSize);
-QVL_API QvlStatus qvliSegmentGradientGetBufferSize_8u_C3R(QvlSize roiSize, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliSegmentGradientGetBufferSize_8u_C1R(QvlSize roiSize, int32_t* pBufferSize);
+QVL_API QvlStatus QVL_CALL qvliSegmentGradientGetBufferSize_8u_C3R(QvlSize roiSize, int32_t* pBufferSize);
 
 QVL_END_DECLS
 
