@@ -5,7 +5,7 @@ using namespace qvl::bench;
 template <class T, class Value, class GetSize, class Init, class Call>
 static void gray(const std::string& name, GetSize getSize, Init init, Call function) {
     for (const int side : {3, 9}) {
-        for (const QvlSize size : {small, large}) {
+        for (const QvlSize size : {QvlSize{130, 480}, small, QvlSize{641, 480}, large}) {
             measure(name + "/mask:" + std::to_string(side), size, [=] {
                 const Picture<Value> mask({side, side});
                 int32_t bytes = 0;

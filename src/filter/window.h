@@ -54,7 +54,8 @@ struct Window {
 // makeRow(y, slot) writes a filtered source row of `rowSize` elements; y lies outside the image where the
 // rows beyond it are in memory. makeConstant(slot) writes what a row of border values becomes. Every source
 // row is made once, before the output row of the same index is emitted, so an image may be filtered in place;
-// a replicated or mirrored row is a copy of one that is still in the ring, which has `taps` rows.
+// a replicated or mirrored row is a copy of one that is still in the ring, which has `taps` rows. Only a
+// wrapped row comes from the other end of the image and is made anew, which rules out filtering in place.
 template <class T, class MakeRow, class MakeConstant, class Emit>
 void eachWindow(const Axis& down, int taps, T* ring, int64_t rowSize, MakeRow makeRow,
                 MakeConstant makeConstant, Emit emit) {
@@ -62,8 +63,8 @@ void eachWindow(const Axis& down, int taps, T* ring, int64_t rowSize, MakeRow ma
     const auto slot = [=](int64_t y) { return ring + (y + above) % taps * rowSize; };
     const auto enter = [&](int64_t y) {
         const int64_t source = down.source(y);
-        if (source == y) {
-            makeRow(y, slot(y));
+        if (source == y || down.kind == borderWrap) {
+            makeRow(source, slot(y));
         } else if (source == Axis::none) {
             makeConstant(slot(y));
         } else if (slot(source) != slot(y)) {

@@ -9,6 +9,10 @@
 
 namespace qvl {
 
+// Two more kinds of border, which the engines know and no export accepts.
+constexpr QvlBorderType borderWrap = 2;            // b c | a b c
+constexpr QvlBorderType borderMirrorWithEdge = 4;  // b a | a b c
+
 // One direction of an image that goes on beyond its edges: `size` pixels, and the rule for the positions
 // before 0 and from `size` on.
 struct Axis {
@@ -24,16 +28,36 @@ struct Axis {
 
     // The position that is read for position p, or `none`: the constant.
     constexpr int64_t source(int64_t p) const {
-        bool memoryCounts = true;
-        while (p < 0 || p >= size) {
-            if (memoryCounts && (p < 0 ? low : high) > 0) return std::clamp(p, -low, size - 1 + high);
-            if (kind == QVL_BORDER_REPLICATE) return p < 0 ? 0 : size - 1;
-            if (kind != QVL_BORDER_MIRROR) return none;
-            memoryCounts = reflectsIntoMemory;
-            if (size == 1 && !(memoryCounts && low + high > 0)) return 0;
-            p = p < 0 ? -p : 2 * (size - 1) - p;
-        }
-        return p;
+        if (p >= 0 && p < size) return p;
+        if ((p < 0 ? low : high) > 0) return withinMemory(p);
+        if (kind == QVL_BORDER_REPLICATE) return p < 0 ? 0 : size - 1;
+        if (kind == borderWrap) return modulo(p, size);
+        return mirrors() ? reflected(p) : none;
+    }
+
+    // Whether all positions beyond a side that is not in memory read the same: the edge pixel or the
+    // constant.
+    constexpr bool isUniformOutside() const { return kind != borderWrap && !mirrors(); }
+
+  private:
+    static constexpr int64_t modulo(int64_t p, int64_t period) {
+        const int64_t rest = p % period;
+        return rest < 0 ? rest + period : rest;
+    }
+    constexpr bool mirrors() const { return kind == QVL_BORDER_MIRROR || kind == borderMirrorWithEdge; }
+    constexpr int64_t withinMemory(int64_t p) const { return std::clamp(p, -low, size - 1 + high); }
+
+    constexpr int64_t reflected(int64_t p) const {
+        const int64_t repeatedEdge = kind == borderMirrorWithEdge;
+        const int64_t once = p < 0 ? -p - repeatedEdge : 2 * (size - 1) + repeatedEdge - p;
+        if (once >= 0 && once < size) return once;
+        if (reflectsIntoMemory && (p < 0 ? high : low) > 0) return withinMemory(once);
+
+        // Reflected at both ends, the line repeats itself: forwards, then backwards.
+        const int64_t period = 2 * (size - 1 + repeatedEdge);
+        if (period == 0) return 0;
+        const int64_t phase = modulo(p, period);
+        return phase < size ? phase : period - repeatedEdge - phase;
     }
 };
 
@@ -62,21 +86,31 @@ constexpr bool isFilterBorder(QvlBorderType code) {
             (kind == QVL_BORDER_REPLICATE || kind == QVL_BORDER_MIRROR || kind == QVL_BORDER_CONSTANT));
 }
 
+// Writes positions first .. first + count - 1 of the extended row to dst. All lie beyond the same side.
+template <class P>
+void extendBeyondSide(P* dst, const P* row, int64_t first, int64_t count, const Axis& across,
+                      const P& value) {
+    const auto pixelAt = [&](int64_t p) {
+        const int64_t s = across.source(p);
+        return s == Axis::none ? value : row[s];
+    };
+    constexpr int64_t worthAFill = 4;  // a fill may be a call of memset
+    if (count >= worthAFill && across.isUniformOutside()) {
+        std::fill_n(dst, count, pixelAt(first));
+    } else {
+        for (int64_t i = 0; i < count; ++i) dst[i] = pixelAt(first + i);
+    }
+}
+
 // Writes positions first .. first + count - 1 of the extended row to dst.
 template <class P>
 void extendRow(P* dst, const P* row, int64_t first, int64_t count, const Axis& across, const P& value) {
     const int64_t end = first + count;
     const int64_t innerFrom = across.low > 0 ? first : std::clamp<int64_t>(0, first, end);
     const int64_t innerTo = across.high > 0 ? end : std::clamp(across.size, innerFrom, end);
-    const auto byRule = [&](int64_t from, int64_t to) {
-        for (int64_t p = from; p < to; ++p) {
-            const int64_t s = across.source(p);
-            dst[p - first] = s == Axis::none ? value : row[s];
-        }
-    };
-    byRule(first, innerFrom);
+    extendBeyondSide(dst, row, first, innerFrom - first, across, value);
     std::copy_n(row + innerFrom, innerTo - innerFrom, dst + (innerFrom - first));
-    byRule(innerTo, end);
+    extendBeyondSide(dst + (innerTo - first), row, innerTo, end - innerTo, across, value);
 }
 
 // Writes the block of the extended image whose first pixel is (x0, y0). Source and destination do not

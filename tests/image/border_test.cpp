@@ -17,7 +17,9 @@ void expectExtended() {
     test::Random random(N);
     Pixel<N> value;
     for (auto& b : value.bytes) b = static_cast<std::byte>(random(0, 255));
-    for (const QvlBorderType kind : {QVL_BORDER_REPLICATE, QVL_BORDER_MIRROR, QVL_BORDER_CONSTANT}) {
+    for (const QvlBorderType kind :
+         std::initializer_list<QvlBorderType>{QVL_BORDER_REPLICATE, QVL_BORDER_MIRROR, QVL_BORDER_CONSTANT,
+                                              borderWrap, borderMirrorWithEdge}) {
         for (QvlBorderType sides = 0; sides <= QVL_BORDER_IN_MEMORY; sides += 0x10) {
             for (int64_t n = 1; n <= 5; ++n) {
                 // A reflection may land in the memory on the far side, as far out as the reach.
@@ -67,4 +69,11 @@ TEST(Border, ReflectionsIntoMemoryStayWhereItWasPromised) {
     EXPECT_EQ(3, axis.source(3)) << "the side in memory itself";
     axis.size = 1;
     EXPECT_EQ(0, axis.source(-3));
+}
+
+TEST(Border, FarPositionsTakeNoLongerThanNearOnes) {
+    constexpr int64_t far = int64_t{12} << 56;  // a multiple of every period below
+    EXPECT_EQ(1, (Axis{3, QVL_BORDER_MIRROR}.source(far + 3)));
+    EXPECT_EQ(2, (Axis{3, borderMirrorWithEdge}.source(-far - 4)));
+    EXPECT_EQ(2, (Axis{3, borderWrap}.source(-far - 1)));
 }

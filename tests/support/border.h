@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "qvlcv/types.h"
+#include "image/border.h"
 
 namespace qvl::test {
 
@@ -16,6 +16,11 @@ inline std::optional<int64_t> borderSource(int64_t p, int64_t n, QvlBorderType k
     if ((p >= 0 || low) && (p < n || high)) return p;
     if (kind == QVL_BORDER_REPLICATE) return p < 0 ? 0 : n - 1;
     if (kind == QVL_BORDER_CONSTANT) return {};
+    if (kind == borderWrap) return (p % n + n) % n;
+    if (kind == borderMirrorWithEdge) {
+        const int64_t reflected = p < 0 ? -1 - p : 2 * n - 1 - p;
+        return borderSource(reflected, n, kind, low && intoMemory, high && intoMemory);
+    }
     // Walk along the line from its end, turning round at each end that has no pixels beyond it.
     int64_t at = p < 0 ? 0 : n - 1, direction = p < 0 ? 1 : -1;
     if (!intoMemory) low = high = false;
