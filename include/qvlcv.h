@@ -43,6 +43,7 @@
 #include "qvlcv/morph_gray.h"
 #include "qvlcv/motion_history.h"
 #include "qvlcv/norm.h"
+#include "qvlcv/pyramid.h"
 #include "qvlcv/reconstruct.h"
 #include "qvlcv/row_pipeline.h"
 #include "qvlcv/separable.h"
