@@ -137,10 +137,11 @@ template <class Map, int taps>
 template <class Map, int taps, class Src>
 void run(View<const Src> src, View<float> dst, Size roi, int32_t kernelType, int32_t aperture, Border border,
          Src borderValue, uint8_t* pBuffer) {
-    using Derivative = std::conditional_t<std::same_as<Src, float>, float, int16_t>;
-    const auto differentiate = kernelType == 1 ? differentiateRow<Scharr, Src, Derivative>
-                               : aperture == 3 ? differentiateRow<Sobel<3>, Src, Derivative>
-                                               : differentiateRow<Sobel<5>, Src, Derivative>;
+    using Value = Derivative<Src>;
+    const auto image = BorderedImage<Src>(src, roi, border, borderValue).reflectedInside();
+    const auto differentiate = kernelType == 1 ? differentiateRow<DxDy<Scharr>, Src, Value, Value>
+                               : aperture == 3 ? differentiateRow<DxDy<Sobel<3>>, Src, Value, Value>
+                                               : differentiateRow<DxDy<Sobel<5>>, Src, Value, Value>;
     const float area = taps * taps, range = static_cast<float>(255 << (2 * aperture - 2));
     const float scale = (kernelType == 1 ? 0.6125f : 1) / (range * area);
     const float sign = kernelType == 2 ? -1 : 1;
@@ -158,28 +159,27 @@ void run(View<const Src> src, View<float> dst, Size roi, int32_t kernelType, int
     constexpr int reach = taps / 2, margin = 4;
     const int64_t pitch = Bytes(roi.width).roundedUp(16).count, sumPitch = margin + pitch + margin;
     WorkBuffer buffer(pBuffer);
-    Derivative* const ring = buffer.take<Derivative>(2 * pitch * ringRows);
+    Value* const ring = buffer.take<Value>(2 * pitch * ringRows);
     float* const sums = buffer.take<float>(3 * sumPitch) + margin;
 
-    const auto makeRow = [&](int64_t y, Derivative* row) {
-        differentiate(src, roi, border, borderValue, y, row, row + pitch);
+    const auto makeRow = [&](int64_t y, Value* row) {
+        differentiate(image, y, 0, roi.width, row, row + pitch);
     };
-    const auto makeConstant = [&](Derivative* row) { std::fill_n(row, 2 * pitch, Derivative{0}); };
-    eachWindow(down, ringRows, ring, 2 * pitch, makeRow, makeConstant,
-               [&](int64_t y, Window<Derivative> rows) {
-                   std::array<float, 3> beyond{};
-                   for (int64_t j = y - reach; j <= y + reach; ++j) {
-                       if (down.source(j) != Axis::none) continue;
-                       for (int i = 0; i < 3; ++i) beyond[i] += constants[i];
-                   }
-                   sumColumns<taps>(rows, pitch, beyond, sums, sumPitch, roi.width);
-                   for (int i = 0; i < 3; ++i) {
-                       float* const row = sums + i * sumPitch;
-                       extendRow(row - reach, row, -reach, reach, across, taps * constants[i]);
-                       extendRow(row + roi.width, row, roi.width, reach, across, taps * constants[i]);
-                   }
-                   solveRow<Map, taps>(sums, sumPitch, scale, sign, dst.row(y), roi.width);
-               });
+    const auto makeConstant = [&](Value* row) { std::fill_n(row, 2 * pitch, Value{0}); };
+    eachWindow(down, ringRows, ring, 2 * pitch, makeRow, makeConstant, [&](int64_t y, Window<Value> rows) {
+        std::array<float, 3> beyond{};
+        for (int64_t j = y - reach; j <= y + reach; ++j) {
+            if (down.source(j) != Axis::none) continue;
+            for (int i = 0; i < 3; ++i) beyond[i] += constants[i];
+        }
+        sumColumns<taps>(rows, pitch, beyond, sums, sumPitch, roi.width);
+        for (int i = 0; i < 3; ++i) {
+            float* const row = sums + i * sumPitch;
+            extendRow(row - reach, row, -reach, reach, across, taps * constants[i]);
+            extendRow(row + roi.width, row, roi.width, reach, across, taps * constants[i]);
+        }
+        solveRow<Map, taps>(sums, sumPitch, scale, sign, dst.row(y), roi.width);
+    });
 }
 
 template <class Src>

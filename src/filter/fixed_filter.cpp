@@ -5,7 +5,7 @@
 #include "core/check.h"
 #include "core/work_buffer.h"
 #include "filter/box.h"
-#include "filter/derivatives.h"
+#include "filter/derivative_kernels.h"
 #include "filter/pipeline_sizes.h"
 #include "filter/window.h"
 
@@ -39,11 +39,10 @@ struct Laplacian3 {
 
 struct Laplacian5 {
     static constexpr int taps = 5;
-    static auto bend(auto v) { return (v(-2) + v(2)) - 2 * v(0); }
-    static auto row(auto p) { return std::array{bend(p), Sobel<5>::smooth(p)}; }
+    static auto row(auto p) { return std::array{Sobel<5>::secondDifference(p), Sobel<5>::smooth(p)}; }
     static auto column(auto r) {
         const auto across = (r(-2) + r(2)) + (4 * (r(-1) + r(1)) + 6 * r(0));
-        return across + bend([=](int step) { return r(step, 1); });
+        return across + Sobel<5>::secondDifference([=](int step) { return r(step, 1); });
     }
 };
 
@@ -99,7 +98,7 @@ struct BufferSize {
     ColumnPipelineSize columnPipeline;
 
     constexpr Bytes operator()(int64_t width, QvlMaskSize mask) const {
-        const int taps = mask == QVL_MASK_3X3 ? 3 : 5;
+        const int taps = maskTaps(mask);
         return Bytes(width).roundedUp(16) * bytesPerPixel * (2 * taps + 15) + (perTap * taps + fixed) +
                rowPipeline(taps) + columnPipeline(width);
     }
@@ -111,13 +110,11 @@ constexpr BufferSize lowpassSize_8u{24, 368, 2, rowPipeline_8u16s_C1, columnPipe
 constexpr BufferSize sobelCrossSize_32f{24, 368, 4, rowPipeline_32f_C1, columnPipeline_32f};
 constexpr BufferSize sobelCrossSize_8u16s = lowpassSize_8u;
 
-constexpr bool isMask(QvlMaskSize mask) { return mask == QVL_MASK_3X3 || mask == QVL_MASK_5X5; }
-
 QvlStatus reportSize(BufferSize bufferSize, Size roi, QvlMaskSize mask, int32_t* pSize) {
     Check check;
     check.notNull(pSize);
     check.size(roi);
-    check.require(isMask(mask), QVL_ERR_MASK_SIZE);
+    check.require(isFixedMask(mask), QVL_ERR_MASK_SIZE);
     return check.report(bufferSize(roi.width, mask), pSize);
 }
 
@@ -132,7 +129,7 @@ QvlStatus filter(BufferSize bufferSize, View<const Src> src, View<Dst> dst, Size
     check.aligned(sizeof(Src), src.step);
     check.aligned(sizeof(Dst), dst.step);
     check.require(isFilterBorder(borderType), QVL_ERR_BORDER);
-    check.require(isMask(mask), QVL_ERR_MASK_SIZE);
+    check.require(isFixedMask(mask), QVL_ERR_MASK_SIZE);
     check.require(bufferSize(roi.width, mask).fits<int32_t>(), QVL_ERR_SIZE);
     if (check.failed()) return check.status();
 
