@@ -1,43 +1,136 @@
-// The calling thread's floating-point control.
+// The calling thread's floating-point control: the two registers, and guards that set them for a scope.
 #pragma once
 
 #include <xmmintrin.h>
 
+#include <cstdint>
+
 namespace qvl {
 
-// Rounds to nearest, ties to even, until the end of the scope, whatever the caller has set; then every
-// control bit is the caller's again. Compilers may move float arithmetic across the switch: keep the loop
-// that needs it in a function of its own marked [[gnu::noinline]].
-class RoundToNearest {
+// MXCSR, the control and status register of float and double arithmetic.
+
+inline constexpr uint32_t mxcsrDefault = _MM_MASK_MASK;  // no traps, to nearest, denormals as they are
+inline constexpr uint32_t mxcsrControlBits = 0xFFC0;     // all but the exception flags
+
+inline uint32_t mxcsrGet() { return _mm_getcsr(); }
+inline void mxcsrLoad(uint32_t value) { _mm_setcsr(value); }
+
+// The three setters return the whole previous register.
+inline uint32_t mxcsrSetMasked(uint32_t value, uint32_t mask) {
+    const uint32_t previous = mxcsrGet();
+    mxcsrLoad((previous & ~mask) | (value & mask));
+    return previous;
+}
+inline uint32_t mxcsrResetDefault() { return mxcsrSetMasked(mxcsrDefault, ~0u); }
+
+// `mode` is a rounding field, or a whole earlier register whose other bits are then added.
+inline uint32_t mxcsrSetRounding(uint32_t mode) {
+    const uint32_t previous = mxcsrGet();
+    if ((previous & _MM_ROUND_MASK) != mode) mxcsrLoad((previous & ~_MM_ROUND_MASK) | mode);
+    return previous;
+}
+
+// The control and status words of the x87 unit, which computes with long double.
+
+inline constexpr int32_t fpuPrecisionField = 0x300;  // both bits set: 64-bit significands
+
+inline int32_t fpuGetControlWord() {
+    uint16_t word;
+    asm volatile("fnstcw %0" : "=m"(word));
+    return word;
+}
+inline void fpuLoadControlWord(int32_t value) {
+    const auto word = static_cast<uint16_t>(value);
+    asm volatile("fldcw %0" : : "m"(word) : "memory");
+}
+
+// Returns the previous word.
+inline int32_t fpuSetControlWord(int32_t value, int32_t mask) {
+    const int32_t previous = fpuGetControlWord();
+    fpuLoadControlWord((previous & ~mask) | (value & mask));
+    return previous;
+}
+
+// Loads the word only if the field has another value.
+inline void fpuSetControlField(int32_t value, int32_t mask) {
+    const int32_t previous = fpuGetControlWord();
+    if ((previous & mask) != value) fpuLoadControlWord((previous & ~mask) | value);
+}
+
+inline int32_t fpuGetStatusWord() {
+    uint16_t word;
+    asm volatile("fnstsw %0" : "=m"(word) : : "memory");
+    return word;
+}
+inline int32_t fpuGetStatusWordAndClear() {
+    const int32_t word = fpuGetStatusWord();
+    asm volatile("fnclex" : : : "memory");
+    return word;
+}
+
+// Gives the MXCSR bits in `mask` the `value` until the end of the scope. Then the control bits and the
+// `hiddenFlags` are the caller's again, and no flag that the caller had is lost. Loading the register is
+// slow, so it is loaded only where it differs.
+//
+// Compilers may move float arithmetic across the switch: keep the loop that needs it in a function of its own
+// marked [[gnu::noinline]], or use `runGuarded`.
+template <uint32_t value, uint32_t mask, uint32_t hiddenFlags = 0>
+class MxcsrGuard {
   public:
-    RoundToNearest() : callers_(_mm_getcsr()) {
-        if (callers_ & _MM_ROUND_MASK) _mm_setcsr(callers_ & ~_MM_ROUND_MASK);
+    MxcsrGuard() : callers_(mxcsrGet()) {
+        if ((callers_ & mask) != value) mxcsrLoad((callers_ & ~mask) | value);
     }
-    ~RoundToNearest() {
-        if (callers_ & _MM_ROUND_MASK) _mm_setcsr(callers_);
+    ~MxcsrGuard() {
+        const bool flagsDiffer = hiddenFlags != 0 && ((mxcsrGet() ^ callers_) & hiddenFlags) != 0;
+        if ((callers_ & mask) != value || flagsDiffer) mxcsrLoad(callers_);
     }
-    RoundToNearest(const RoundToNearest&) = delete;
-    RoundToNearest& operator=(const RoundToNearest&) = delete;
+    MxcsrGuard(const MxcsrGuard&) = delete;
+    MxcsrGuard& operator=(const MxcsrGuard&) = delete;
 
   private:
-    unsigned callers_;
+    uint32_t callers_;
 };
 
-// Keeps denormal operands from trapping until the end of the scope, and from showing in the caller's flags
-// after it.
-class IgnoreDenormals {
+// To nearest, ties to even.
+using RoundToNearest = MxcsrGuard<_MM_ROUND_NEAREST, _MM_ROUND_MASK>;
+using RoundTowardZero = MxcsrGuard<_MM_ROUND_TOWARD_ZERO, _MM_ROUND_MASK>;
+
+// Denormal operands neither trap nor show in the caller's flags.
+using IgnoreDenormals = MxcsrGuard<_MM_MASK_DENORM, _MM_MASK_DENORM, _MM_EXCEPT_DENORM>;
+
+// Nothing traps, and an invalid operation does not show in the caller's flags.
+using NoTraps = MxcsrGuard<_MM_MASK_MASK, _MM_MASK_MASK, _MM_EXCEPT_INVALID>;
+using NoTrapsToNearest = MxcsrGuard<_MM_MASK_MASK, _MM_MASK_MASK | _MM_ROUND_MASK, _MM_EXCEPT_INVALID>;
+
+// The default of every control bit. Only "inexact" can show in the caller's flags.
+using DefaultFloatControl = MxcsrGuard<mxcsrDefault, mxcsrControlBits, _MM_EXCEPT_MASK & ~_MM_EXCEPT_INEXACT>;
+
+// Gives long double its 64-bit significand until the end of the scope. Windows threads start with 53 bits.
+class ExtendedPrecision {
   public:
-    IgnoreDenormals() : callers_(_mm_getcsr()) {
-        if (!(callers_ & _MM_MASK_DENORM)) _mm_setcsr(callers_ | _MM_MASK_DENORM);
+    ExtendedPrecision() : callers_(fpuGetControlWord()) {
+        fpuSetControlField(fpuPrecisionField, fpuPrecisionField);
     }
-    ~IgnoreDenormals() {
-        if ((_mm_getcsr() ^ callers_) & (_MM_MASK_DENORM | _MM_EXCEPT_DENORM)) _mm_setcsr(callers_);
-    }
-    IgnoreDenormals(const IgnoreDenormals&) = delete;
-    IgnoreDenormals& operator=(const IgnoreDenormals&) = delete;
+    ~ExtendedPrecision() { fpuSetControlField(callers_ & fpuPrecisionField, fpuPrecisionField); }
+    ExtendedPrecision(const ExtendedPrecision&) = delete;
+    ExtendedPrecision& operator=(const ExtendedPrecision&) = delete;
 
   private:
-    unsigned callers_;
+    int32_t callers_;
 };
+
+// The empty assembly is a side effect: without one, the compiler may move the whole call.
+template <class Work>
+[[gnu::noinline]] auto runUninlined(Work work) {
+    asm volatile("");
+    return work();
+}
+
+// Returns work(), all of whose arithmetic runs under the guard.
+template <class Guard, class Work>
+auto runGuarded(Work work) {
+    const Guard guard;
+    return runUninlined(work);
+}
 
 }  // namespace qvl

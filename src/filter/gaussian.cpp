@@ -1,7 +1,6 @@
 #include "qvlcv/gaussian.h"
 
 #include "core/check.h"
-#include "core/numbers.h"
 #include "core/unaligned.h"
 #include "core/work_buffer.h"
 #include "filter/pipeline_sizes.h"
@@ -15,6 +14,8 @@ struct QvlFilterGaussianSpec {
     int32_t reserved[2];
     QvlBorderType borderType;
 };
+#include "vector/math.h"
+#include "vector/scale.h"
 
 namespace qvl {
 namespace {
@@ -87,7 +88,7 @@ void writeWeights(std::byte* weights, int32_t radius, float sigma) {
     const float scale = 1.0f / (sigma * sigma);
     const auto weight = [=](int64_t i) {  // by index, the outermost first
         const double d = radius - static_cast<double>(i);
-        return exponential(static_cast<float>(-(d * d) / 2) * scale);
+        return mathExp(static_cast<float>(-(d * d) / 2) * scale);
     };
     float sum = 0;
     int32_t i = 0;
@@ -97,9 +98,9 @@ void writeWeights(std::byte* weights, int32_t radius, float sigma) {
             ((twice(7) + twice(3)) + (twice(5) + twice(1))) + ((twice(6) + twice(2)) + (twice(4) + twice(0)));
     }
     for (; i < radius; ++i) sum += 2 * weight(i);
-    const float reciprocal = 1.0f / (sum + 1.0f);
-    for (i = 0; i < radius; ++i) storeAt(weights + int64_t{4} * i, weight(i) * reciprocal);
-    storeAt(weights + int64_t{4} * radius, reciprocal);
+    for (i = 0; i < radius; ++i) storeAt(weights + int64_t{4} * i, weight(i));
+    storeAt(weights + int64_t{4} * radius, 1.0f);
+    vecDivC(sum + 1.0f, reinterpret_cast<float*>(weights), int64_t{radius} + 1);
 }
 
 template <class Roi>

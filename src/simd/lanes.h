@@ -9,6 +9,8 @@
 #include <limits>
 #include <type_traits>
 
+#include "core/unaligned.h"
+
 namespace qvl {
 
 // Four floats. + - * work on them as on one, also with a float beside them: 0.5f * (a + b).
@@ -85,7 +87,7 @@ template <class F, class T>
 inline F load(const T* p) {
     const auto* vector = reinterpret_cast<const __m128i*>(p);
     if constexpr (std::same_as<F, float>) {
-        return static_cast<float>(*p);
+        return static_cast<float>(loadAt<T>(p));
     } else if constexpr (std::same_as<F, F16> && sizeof(T) == 1) {
         const __m128i all = _mm_loadu_si128(vector), low = widenLow<T>(all), high = widenHigh<T>(all);
         return {{_mm_cvtepi32_ps(widenLow<Word<T>>(low)), _mm_cvtepi32_ps(widenHigh<Word<T>>(low)),
@@ -127,7 +129,7 @@ inline F4 clampTo(F4 v) {
     return std::same_as<T, uint16_t> ? _mm_max_ps(v, _mm_set1_ps(low)) : v;
 }
 
-inline void storeFloats(float* p, float v) { *p = v; }
+inline void storeFloats(float* p, float v) { storeAt(p, v); }
 inline void storeFloats(float* p, F4 v) { _mm_storeu_ps(p, v); }
 inline void storeFloats(float* p, F16 v) {
     for (int i = 0; i < 4; ++i) _mm_storeu_ps(p + 4 * i, v.v[i]);
@@ -169,7 +171,7 @@ inline void storeAs(T* p, F v, ToInt toInt) {
     if constexpr (std::same_as<T, float>) {
         storeFloats(p, v);
     } else if constexpr (std::same_as<F, float>) {
-        *p = static_cast<T>(_mm_cvtsi128_si32(toInt(_mm_set_ss(clampTo<T>(v)))));
+        storeAt(p, static_cast<T>(_mm_cvtsi128_si32(toInt(_mm_set_ss(clampTo<T>(v))))));
     } else if constexpr (std::same_as<F, F16>) {
         storeSaturated(p, toInt(v.v[0]), toInt(v.v[1]), toInt(v.v[2]), toInt(v.v[3]));
     } else {

@@ -8,7 +8,6 @@
 
 #include "core/check.h"
 #include "core/float_control.h"
-#include "core/numbers.h"
 #include "core/work_buffer.h"
 #include "core/write_only.h"
 #include "simd/lanes.h"
@@ -128,16 +127,6 @@ TEST(Lanes, RoundAndSaturate) {
                           {-3, 32767, 32767, -32768, -32768});
     expectStores<uint16_t>({40000.6f, 65535.4f, 1e20f, NAN, 50000.5f}, {40001, 65535, 65535, 0, 50000},
                            {40000, 65535, 65535, 0, 50000});
-}
-
-TEST(Numbers, ExponentialKeepsItsBits) {
-    struct {
-        float x, y;
-    } const cases[] = {
-        {0, 1},    {-0.0f, 1},        {1, 2.7182817f}, {-1, 0.36787945f}, {-87, 1.6458115e-38f},
-        {-104, 0}, {88.8f, INFINITY}, {128, INFINITY}, {-INFINITY, 0},    {INFINITY, INFINITY}};
-    for (const auto& c : cases) EXPECT_EQ(c.y, exponential(c.x)) << c.x;
-    EXPECT_TRUE(std::isnan(exponential(NAN)));
 }
 
 // Small calls keep ordinary stores, calls beyond any cache stream: the bytes must be the same.
