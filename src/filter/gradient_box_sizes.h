@@ -14,6 +14,10 @@ constexpr int filterElementSize(QvlDataType type) {
     return type == QVL_8U ? 1 : type == QVL_16U || type == QVL_16S ? 2 : type == QVL_32F ? 4 : 0;
 }
 
+// The code of a source of bytes or floats.
+template <class Src>
+constexpr QvlDataType filterDataType = std::same_as<Src, float> ? QVL_32F : QVL_8U;
+
 constexpr Bytes gradientSize(Size roi, int taps, QvlDataType type, int channels = 1) {
     const int64_t shorter = std::min(roi.width, roi.height), longer = std::max(roi.width, roi.height);
     const int64_t strip = shorter < 2 * (taps - 1) ? shorter : taps / 2;
