@@ -38,6 +38,7 @@
 #include "qvlcv/flood_fill.h"
 #include "qvlcv/gaussian.h"
 #include "qvlcv/harris.h"
+#include "qvlcv/integral.h"
 #include "qvlcv/label.h"
 #include "qvlcv/mean.h"
 #include "qvlcv/min_max.h"
