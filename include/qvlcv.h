@@ -49,6 +49,7 @@
 #include "qvlcv/norm.h"
 #include "qvlcv/pyramid.h"
 #include "qvlcv/reconstruct.h"
+#include "qvlcv/rect_std_dev.h"
 #include "qvlcv/row_pipeline.h"
 #include "qvlcv/separable.h"
 #include "qvlcv/sobel_kernel.h"
