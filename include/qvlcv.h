@@ -37,6 +37,7 @@
 #include "qvlcv/fixed_filter.h"
 #include "qvlcv/flood_fill.h"
 #include "qvlcv/gaussian.h"
+#include "qvlcv/haar.h"
 #include "qvlcv/harris.h"
 #include "qvlcv/integral.h"
 #include "qvlcv/label.h"
