@@ -1,6 +1,6 @@
 #include <array>
 
-#include "segment/distance/masks.h"
+#include "segment/distance/pictures.h"
 
 using namespace qvl::bench;
 

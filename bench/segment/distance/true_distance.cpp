@@ -1,4 +1,4 @@
-#include "segment/distance/masks.h"
+#include "segment/distance/pictures.h"
 
 using namespace qvl::bench;
 
