@@ -2,25 +2,11 @@
 // Pixels and Bits know how one pass and the difference are done; what follows them is written once for both.
 #pragma once
 
+#include "image/subtract.h"
 #include "morph/arguments.h"
+#include "vector/threshold.h"
 
 namespace qvl {
-
-// a - b, saturated. Differences below 0 become 0 unless `negative` lets a signed type keep them.
-template <bool negative, class T>
-T difference(T a, T b) {
-    if constexpr (std::floating_point<T>) {
-        const T d = a - b;
-        return negative || d > 0 ? d : 0;
-    } else if constexpr (std::is_signed_v<T>) {
-        // In 16 bits, which make fuller vectors than int: the sign tells where the difference has wrapped.
-        const T d = a - b, limit = a >> 15 ^ 0x7FFF;
-        const T saturated = T((a ^ b) & (a ^ d)) < 0 ? limit : d;
-        return negative || saturated > 0 ? saturated : 0;
-    } else {
-        return std::max(a, b) - b;
-    }
-}
 
 template <int channels, class T>
 struct Pixels : MorphArguments<channels, T> {
@@ -39,23 +25,13 @@ struct Pixels : MorphArguments<channels, T> {
         morph<Op, channels>(from, to, size, element, border, this->value, work);
     }
 
-    // Destination = a - b; it may be one of them.
+    // Destination = a - b, saturated; it may be one of them. Differences below 0 become 0 unless `negative`
+    // lets a signed type keep them.
     void subtract(View<const T> a, View<const T> b, bool negative, WorkBuffer) const {
-        const int64_t n = this->roi.width * channels;  // a local: bytes written might change the member
-        const auto rows = [&]<bool keep>(std::bool_constant<keep>) {
-            for (int64_t y = 0; y < this->roi.height; ++y) {
-                const T *from = a.row(y), *less = b.row(y);
-                T* out = this->dst.row(y);
-#pragma GCC ivdep
-                for (int64_t i = 0; i < n; ++i) {
-                    out[i] = difference<keep>(from[i], less[i]);
-                }
-            }
-        };
-        if (negative) {
-            rows(std::true_type());
+        if (negative || std::is_unsigned_v<T>) {
+            subRoiSfs<T, channels>(b, a, this->dst, this->roi);
         } else {
-            rows(std::false_type());
+            subRoiSfs<T, channels>(b, a, this->dst, this->roi, 0, ClampRule<T, ThresholdSide::below>{0});
         }
     }
 };
