@@ -39,6 +39,7 @@
 #include "qvlcv/gaussian.h"
 #include "qvlcv/haar.h"
 #include "qvlcv/harris.h"
+#include "qvlcv/inpaint.h"
 #include "qvlcv/integral.h"
 #include "qvlcv/label.h"
 #include "qvlcv/mean.h"
