@@ -68,6 +68,44 @@ inline int32_t fpuGetStatusWordAndClear() {
     return word;
 }
 
+// The same two words in an encoding that does not depend on the processor.
+
+inline constexpr int32_t fpuAbstractInexact = 0x01, fpuAbstractUnderflow = 0x02, fpuAbstractOverflow = 0x04;
+inline constexpr int32_t fpuAbstractZeroDivide = 0x08, fpuAbstractInvalid = 0x10,
+                         fpuAbstractDenormal = 0x80000;
+inline constexpr int32_t fpuAbstract53Bits = 0x10000, fpuAbstract24Bits = 0x20000;  // neither: 64 bits
+inline constexpr int32_t fpuAbstractRounding = 0x300, fpuAbstractInfinity = 0x40000;
+
+// The exceptions in the order of their x87 bits.
+inline constexpr int32_t fpuAbstractExceptions[] = {fpuAbstractInvalid,    fpuAbstractDenormal,
+                                                    fpuAbstractZeroDivide, fpuAbstractOverflow,
+                                                    fpuAbstractUnderflow,  fpuAbstractInexact};
+
+constexpr int32_t fpuEncodeExceptions(int32_t word) {
+    int32_t encoded = 0;
+    for (int bit = 0; bit < 6; ++bit) encoded |= word >> bit & 1 ? fpuAbstractExceptions[bit] : 0;
+    return encoded;
+}
+constexpr int32_t fpuEncodeControl(int32_t word) {
+    constexpr int32_t precisions[] = {fpuAbstract24Bits, 0, fpuAbstract53Bits, 0};
+    return fpuEncodeExceptions(word) | precisions[word >> 8 & 3] | (word >> 2 & fpuAbstractRounding) |
+           (word << 6 & fpuAbstractInfinity);
+}
+constexpr int32_t fpuDecodeControl(int32_t encoded) {
+    int32_t word = encoded & fpuAbstract24Bits ? 0 : encoded & fpuAbstract53Bits ? 0x200 : 0x300;
+    for (int bit = 0; bit < 6; ++bit) word |= encoded & fpuAbstractExceptions[bit] ? 1 << bit : 0;
+    return word | (encoded & fpuAbstractRounding) << 2 | (encoded & fpuAbstractInfinity) >> 6;
+}
+
+// Returns the new control word.
+inline int32_t fpuControlAbstract(int32_t value, int32_t mask) {
+    const int32_t merged = (fpuEncodeControl(fpuGetControlWord()) & ~mask) | (value & mask);
+    fpuLoadControlWord(fpuDecodeControl(merged));
+    return merged;
+}
+inline int32_t fpuStatusAbstract() { return fpuEncodeExceptions(fpuGetStatusWord()); }
+inline int32_t fpuStatusAbstractAndClear() { return fpuEncodeExceptions(fpuGetStatusWordAndClear()); }
+
 // Gives the MXCSR bits in `mask` the `value` until the end of the scope. Then the control bits and the
 // `hiddenFlags` are the caller's again, and no flag that the caller had is lost. Loading the register is
 // slow, so it is loaded only where it differs.

@@ -17,7 +17,9 @@ namespace qvl {
 // are the same either way. Make one for each call; its end is the fence that such stores need.
 class WriteOnly {
   public:
-    explicit WriteOnly(Bytes touched) : streams_(touched > askFrom && touched > largestCache()) {}
+    explicit WriteOnly(Bytes touched)
+        : WriteOnly(touched, touched > askFrom ? largestCache() : Bytes::tooMany) {}
+    WriteOnly(Bytes touched, Bytes cacheSize) : streams_(touched > cacheSize) {}
     ~WriteOnly() {
         if (streams_) _mm_sfence();
     }

@@ -129,18 +129,22 @@ TEST(Lanes, RoundAndSaturate) {
                            {40000, 65535, 65535, 0, 50000});
 }
 
-// Small calls keep ordinary stores, calls beyond any cache stream: the bytes must be the same.
+// A call streams when it touches more than the cache holds: the bytes must be the same.
 TEST(WriteOnly, WritesTheSameBytesEitherWay) {
     std::vector<uint8_t> from(10000);
-    for (size_t i = 0; i < from.size(); ++i) from[i] = static_cast<uint8_t>(i * 7);
-    for (const Bytes touched : {Bytes(0), Bytes(int64_t{1} << 40)}) {
+    for (size_t i = 0; i < from.size(); ++i) from[i] = static_cast<uint8_t>(i % 251);
+    constexpr int64_t cacheSize = 5000;
+    for (const int64_t touched : {cacheSize, cacheSize + 1}) {
         test::Guarded memory(from.size(), 3);
         auto* to = reinterpret_cast<uint8_t*>(memory.data());
         {
-            const WriteOnly out(touched);
+            const WriteOnly out(touched, cacheSize);
+            out.copy(to, from.data(), 5);  // ends before the first aligned address
+            EXPECT_EQ(0xCD, to[5]);
             out.copy(to, from.data(), from.size());
             EXPECT_EQ(0, std::memcmp(to, from.data(), from.size()));
             out.row(to, from.size(), [&](int64_t first, int64_t n, uint8_t* p) {
+                EXPECT_EQ(touched > cacheSize, p != to + first) << "streamed rows are made in a block first";
                 for (int64_t i = 0; i < n; ++i) p[i] = from[first + i] ^ 255;
             });
             for (size_t i = 0; i < from.size(); ++i) ASSERT_EQ(from[i] ^ 255, to[i]) << i;
