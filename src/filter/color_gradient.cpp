@@ -5,7 +5,8 @@
 #include "core/check.h"
 #include "core/float_control.h"
 #include "image/view.h"
-#include "simd/lanes.h"
+#include "vector/convert.h"
+#include "vector/math.h"
 
 namespace qvl {
 namespace {
@@ -29,6 +30,8 @@ void means(const T* src, T* dst, int64_t n) {
     for (int64_t x = 0; x < n; ++x) dst[x] = mean(src[3 * x], src[3 * x + 1], src[3 * x + 2]);
 }
 
+// The roots are taken in the loop of the squares, whose shuffles hide their time: a pass of vecSqrt
+// afterwards takes a quarter longer.
 template <class T>
 [[gnu::noinline]] void rootsOfMeanSquares(const T* src, T* dst, int64_t n) {
     using Exact = std::conditional_t<std::same_as<T, uint16_t>, double, float>;  // holds a sum of squares
@@ -38,10 +41,13 @@ template <class T>
         const int64_t count = std::min(n, blockSize);
         for (int64_t x = 0; x < count; ++x) {
             const Exact a = src[3 * x], b = src[3 * x + 1], c = src[3 * x + 2];
-            block[x] = std::sqrt(static_cast<float>((a * a + b * b) + c * c) * (1.0f / 3));
+            block[x] = mathSqrt(static_cast<float>((a * a + b * b) + c * c) * (1.0f / 3));
         }
-        eachLane(count,
-                 [&](auto lane, int64_t x) { storeNearest(dst + x, load<decltype(lane)>(block + x)); });
+        if constexpr (std::same_as<T, float>) {
+            std::copy_n(block, count, dst);
+        } else {
+            vecConvertRound(block, dst, count, QVL_RND_NEAR, 0);
+        }
     }
 }
 

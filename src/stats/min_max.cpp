@@ -1,40 +1,10 @@
 #include "qvlcv/min_max.h"
 
-#include <limits>
-
 #include "stats/gather.h"
-#include "stats/reduce.h"
+#include "vector/extremes.h"
 
 namespace qvl {
 namespace {
-
-template <class T>
-struct Range {
-    T low, high;
-};
-
-// The range of no values is empty: any value widens it.
-template <std::unsigned_integral T>
-Range<T> rangeOf(const T* values, int64_t n) {
-    // The vector instructions compare unsigned bytes, but signed words: 16u goes there and back.
-    using Ordered = std::conditional_t<sizeof(T) == 1, uint8_t, int16_t>;
-    constexpr T shift = sizeof(T) == 1 ? 0 : 0x8000;
-    Ordered low = std::numeric_limits<Ordered>::max(), high = std::numeric_limits<Ordered>::min();
-    for (int64_t i = 0; i < n; ++i) {
-        const auto value = static_cast<Ordered>(values[i] ^ shift);
-        low = std::min(low, value);
-        high = std::max(high, value);
-    }
-    return {static_cast<T>(low ^ shift), static_cast<T>(high ^ shift)};
-}
-Range<float> rangeOf(const float* values, int64_t n) {
-    constexpr float infinity = std::numeric_limits<float>::infinity();
-    const auto same = [](auto value) { return value; };
-    // A NaN is never less or greater.
-    const auto lesser = [](auto low, auto value) { return value < low ? value : low; };
-    const auto greater = [](auto high, auto value) { return value > high ? value : high; };
-    return {reduce(values, n, infinity, lesser, same), reduce(values, n, -infinity, greater, same)};
-}
 
 struct Extreme {
     float value;
@@ -85,10 +55,10 @@ QvlStatus minMaxIndx(View<const T> src, const Selection& which, Size roi, float*
     if (first) {
         // An unselected pixel changes nothing when it repeats a selected one.
         Gather<T> gather(src, which, src.row(first->y)[which.element(first->x)]);
-        Range<T> all = rangeOf(src.data, 0);
+        ValueRange<T> all = rangeOf(src.data, 0);
         int64_t minRow = 0, maxRow = 0;
         eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) {
-            const Range<T> chunk = rangeOf(gather(x, y, n), n);
+            const ValueRange<T> chunk = rangeOf(gather(x, y, n), n);
             if (chunk.low < all.low) all.low = chunk.low, minRow = y;
             if (chunk.high > all.high) all.high = chunk.high, maxRow = y;
         });

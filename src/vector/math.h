@@ -3,9 +3,12 @@
 
 #include <array>
 #include <cmath>
+#include <numbers>
 
+#include "core/check.h"
 #include "core/float_control.h"
-#include "vector/elements.h"
+#include "core/unaligned.h"
+#include "simd/simd.h"
 #include "vector/rounding.h"
 
 namespace qvl {
@@ -67,6 +70,45 @@ inline double mathExp(double x) {
     });
 }
 
+// atan t for |t| < 1/4, by its Taylor series. The terms that add and those that subtract are summed apart, so
+// that they do not wait for each other.
+inline Simd<double> atanSeries(Simd<double> t) {
+    const Simd<double> square = t * t, fourth = square * square;
+    Simd<double> adding = broadcast(1.0 / 25), subtracting = broadcast(1.0 / 23);
+    for (int power = 21; power >= 5; power -= 4) {
+        adding = adding * fourth + 1.0 / power;
+        subtracting = subtracting * fourth + 1.0 / (power - 2);
+    }
+    return t + t * (adding * fourth - subtracting * square);
+}
+
+// The arc tangents of the first two lanes, computed in double. The compiler does not vectorise this itself.
+inline __m128 atan2OfTwo(__m128 yFloats, __m128 xFloats) {
+    using Doubles = Simd<double>;
+    using std::numbers::pi;
+    constexpr double atanOfHalf = 0.46364760900080611621;
+    const Doubles y = _mm_cvtps_pd(yFloats), x = _mm_cvtps_pd(xFloats), signBit = broadcast(-0.0), zero = {};
+
+    // Stand-ins far beyond the floats give the angles of infinities and of (0, 0) without a special case.
+    const Doubles huge = broadcast(0x1p400), tiny = broadcast(0x1p-400);
+    const Doubles absY = _mm_min_pd(_mm_andnot_pd(signBit, y), huge);
+    const Doubles absX = _mm_min_pd(_mm_andnot_pd(signBit, x), huge);
+    const Doubles opposite = _mm_min_pd(absY, absX), adjacent = _mm_max_pd(_mm_max_pd(absY, absX), tiny);
+
+    // Turning back by the angle of the nearest of the slopes 0, 1/2 and 1 is exact, and leaves a small angle.
+    const auto nearHalf = opposite > 0.236 * adjacent, nearOne = opposite > 0.72 * adjacent;
+    const Doubles slope = nearOne ? broadcast(1.0) : nearHalf ? broadcast(0.5) : zero;
+    Doubles angle = nearOne ? broadcast(pi / 4) : nearHalf ? broadcast(atanOfHalf) : zero;
+    angle += atanSeries((opposite - slope * adjacent) / (adjacent + slope * opposite));
+
+    const Doubles signOfX = _mm_or_pd(_mm_and_pd(signBit, x), broadcast(1.0));
+    angle = absY > absX ? pi / 2 - angle : angle;
+    angle = signOfX < 0 ? pi - angle : angle;
+    const __m128d isNan = _mm_cmpunord_pd(y, x);
+    angle = _mm_or_pd(_mm_and_pd(signBit, y), angle);
+    return _mm_cvtpd_ps(_mm_or_pd(_mm_and_pd(isNan, y + x), _mm_andnot_pd(isNan, angle)));
+}
+
 // dst[i] = atan2(y[i], x[i]), computed in double and rounded once, whatever rounding and denormal settings
 // the caller has.
 inline QvlStatus mathAtan2Array(const float* y, const float* x, float* dst, int64_t len) {
@@ -76,7 +118,13 @@ inline QvlStatus mathAtan2Array(const float* y, const float* x, float* dst, int6
     if (check.failed()) return check.status();
 
     runGuarded<DefaultFloatControl>([=] {
-        eachElement(y, x, dst, len, [](float v, float u) { return static_cast<float>(mathAtan2(v, u)); });
+        const auto loadTwo = [](const float* p) { return _mm_castsi128_ps(_mm_loadu_si64(p)); };
+        const auto loadOne = [](const float* p) { return _mm_set_ss(loadAt<float>(p)); };
+        int64_t i = 0;
+        for (; i + 2 <= len; i += 2) {
+            _mm_storeu_si64(dst + i, _mm_castps_si128(atan2OfTwo(loadTwo(y + i), loadTwo(x + i))));
+        }
+        if (i < len) storeAt(dst + i, _mm_cvtss_f32(atan2OfTwo(loadOne(y + i), loadOne(x + i))));
     });
     return QVL_OK;
 }

@@ -4,6 +4,7 @@
 #include "qvlcv/flood_fill.h"
 #include "qvlcv/label.h"
 #include "segment/regions/scan_fill.h"
+#include "vector/extremes.h"
 
 namespace qvl {
 namespace {

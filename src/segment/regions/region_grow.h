@@ -4,6 +4,7 @@
 #include "core/work_buffer.h"
 #include "image/view.h"
 #include "segment/regions/runs.h"
+#include "vector/extremes.h"
 
 namespace qvl {
 

@@ -1,11 +1,8 @@
 // Regions as runs: pixels side by side in one row.
 #pragma once
 
-#include <emmintrin.h>
-
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cstdint>
 
 #include "core/bytes.h"
@@ -63,28 +60,5 @@ struct Region {
         bottom = std::max(bottom, run.y + 1);
     }
 };
-
-// A bit for each of 16 pixels: whether it passes the test.
-template <class P, class Test>
-uint32_t passing16(const P* pixels, Test test) {
-    alignas(16) uint8_t passes[16];
-    for (int i = 0; i < 16; ++i) passes[i] = test(pixels[i]) ? 255 : 0;
-    return _mm_movemask_epi8(_mm_load_si128(reinterpret_cast<const __m128i*>(passes)));
-}
-
-// The first position from `from` on whose pixel passes the test; `end` when there is none before it. Tests
-// without branches run on 16 pixels at a time.
-template <class P, class Test>
-int64_t findFirst(const P* row, int64_t from, int64_t end, Test test) {
-    for (; from + 16 <= end; from += 16) {
-        if (const uint32_t found = passing16(row + from, test)) return from + std::countr_zero(found);
-    }
-    if (from < end && end >= 16) {  // the last 16 pixels once more
-        const uint32_t found = passing16(row + end - 16, test) >> (from - (end - 16));
-        return found != 0 ? from + std::countr_zero(found) : end;
-    }
-    while (from < end && !test(row[from])) ++from;
-    return from;
-}
 
 }  // namespace qvl
