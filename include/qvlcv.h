@@ -49,6 +49,7 @@
 #include "qvlcv/morph_gray.h"
 #include "qvlcv/motion_history.h"
 #include "qvlcv/norm.h"
+#include "qvlcv/peaks.h"
 #include "qvlcv/pyramid.h"
 #include "qvlcv/reconstruct.h"
 #include "qvlcv/rect_std_dev.h"

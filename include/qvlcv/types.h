@@ -91,11 +91,17 @@ typedef struct QvlRect {
     int32_t x, y, width, height;
 } QvlRect;
 
+/* The line x cos(theta) + y sin(theta) = rho, or a step in both. theta is in radians. */
+typedef struct QvlRhoTheta {
+    float rho, theta;
+} QvlRhoTheta;
+
 QVL_LAYOUT(size, sizeof(QvlSize) == 8);
 QVL_LAYOUT(size_l, sizeof(QvlSizeL) == 16);
 QVL_LAYOUT(point, sizeof(QvlPoint) == 8);
 QVL_LAYOUT(point_32f, sizeof(QvlPoint32f) == 8);
 QVL_LAYOUT(rect, sizeof(QvlRect) == 16);
+QVL_LAYOUT(rho_theta, sizeof(QvlRhoTheta) == 8);
 
 /* Element types, for the few functions that take one as an argument. */
 typedef int32_t QvlDataType;

@@ -3,6 +3,7 @@
 
 #include <emmintrin.h>
 
+#include <bit>
 #include <concepts>
 #include <cstdint>
 #include <limits>
@@ -25,6 +26,28 @@ inline bool any(bool holds) { return holds; }
 template <class Comparison>
 bool any(Comparison holds) {
     return _mm_movemask_epi8(reinterpret_cast<__m128i>(holds)) != 0;
+}
+
+// Bit i tells whether a comparison holds for element i.
+inline uint32_t bitsOf(bool holds) { return holds; }
+template <class Comparison>
+uint32_t bitsOf(Comparison holds) {
+    if constexpr (sizeof holds[0] == 1) {
+        return _mm_movemask_epi8(reinterpret_cast<__m128i>(holds));
+    } else {
+        static_assert(sizeof holds[0] == 4);
+        return _mm_movemask_ps(reinterpret_cast<__m128>(holds));
+    }
+}
+
+// Calls f(lane, i) until elements 0 .. n - 1 are done; `lane` has the type for the elements from i on,
+// Simd<T> or T.
+template <class T, class Formula>
+inline void eachSimd(int64_t n, Formula f) {
+    constexpr int64_t lanes = sizeof(Simd<T>) / sizeof(T);
+    int64_t i = 0;
+    for (; i + lanes <= n; i += lanes) f(Simd<T>{}, i);
+    for (; i < n; ++i) f(T{}, i);
 }
 
 // Each chooses between two numbers, or element by element between two vectors: `b` where they are equal or
