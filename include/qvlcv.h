@@ -33,6 +33,7 @@
 #include "qvlcv/color_gradient.h"
 #include "qvlcv/column_pipeline.h"
 #include "qvlcv/eigen.h"
+#include "qvlcv/fast.h"
 #include "qvlcv/fast_marching.h"
 #include "qvlcv/fixed_filter.h"
 #include "qvlcv/flood_fill.h"

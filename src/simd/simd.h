@@ -45,9 +45,9 @@ uint32_t bitsOf(Comparison holds) {
 template <class T, class Formula>
 inline void eachSimd(int64_t n, Formula f) {
     constexpr int64_t lanes = sizeof(Simd<T>) / sizeof(T);
-    int64_t i = 0;
-    for (; i + lanes <= n; i += lanes) f(Simd<T>{}, i);
-    for (; i < n; ++i) f(T{}, i);
+    const int64_t inVectors = n - n % lanes;
+    for (int64_t i = 0; i < inVectors; i += lanes) f(Simd<T>{}, i);
+    for (int64_t i = inVectors; i < n; ++i) f(T{}, i);
 }
 
 // Each chooses between two numbers, or element by element between two vectors: `b` where they are equal or
