@@ -111,8 +111,9 @@ class HaarBatch {
                 features[i] = features[i] + weightedSum(rect, blocks_[i].origin[classifier.tilted]);
             }
         }
-        for (int i = 0; i < size_; ++i)
+        for (int i = 0; i < size_; ++i) {
             blocks_[i].votes += arithmetic_.vote(features[i], blocks_[i].norm, classifier);
+        }
     }
 
     void addVotes(const Classifier& classifier) {

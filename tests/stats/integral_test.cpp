@@ -48,7 +48,7 @@ float nextFloat(const Image<uint8_t>& src, Shape shape, const Image<float>& dst,
 // Integers wrap from here, floats must round, and doubles stay exact where floats would not.
 template <class T>
 constexpr T start = std::is_same_v<T, int32_t> ? T(std::numeric_limits<int32_t>::max() - 300)
-                    : std::is_same_v<T, float> ? T(1000.1)
+                    : std::is_same_v<T, float> ? T(33'554'000)
                                                : T(1e12 + 0.5);
 
 template <class T>

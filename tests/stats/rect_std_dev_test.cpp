@@ -90,6 +90,8 @@ TEST(RectStdDev, EachFormEqualsItsFormulaAndThePixels) {
         const bool tilted = trial % 2;
         const QvlSize roi{1 + trial / 4, 3};
         QvlRect rect{int(random(0, 3)), int(random(0, 3)), int(random(1, 7)), int(random(1, 7))};
+        // Sums of squares beyond 2^24 show where they are rounded.
+        if (trial % 7 == 0) rect = {1, 0, 19, 23};
         if (tilted) rect.x += rect.y + rect.height;  // the left corner reaches column 0 at most
         Image<uint8_t> src(roi.width + rect.x + rect.width - 1,
                            roi.height + rect.y + rect.height - 1 + (tilted ? rect.x + rect.width - 1 : 0));
