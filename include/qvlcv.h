@@ -43,6 +43,8 @@
 #include "qvlcv/inpaint.h"
 #include "qvlcv/integral.h"
 #include "qvlcv/label.h"
+#include "qvlcv/layer_down.h"
+#include "qvlcv/layer_up.h"
 #include "qvlcv/mean.h"
 #include "qvlcv/min_max.h"
 #include "qvlcv/morph.h"

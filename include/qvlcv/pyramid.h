@@ -16,6 +16,9 @@
 
 QVL_BEGIN_DECLS
 
+/* The `mode` of the layer states: values between pixels are interpolated linearly. There is no other. */
+enum { QVL_PYRAMID_LINEAR = 2 };
+
 /*
  * The size of the next smaller level. Every size but 1 shrinks by a pixel at least.
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (rate).

@@ -1,0 +1,195 @@
+// The smoothing before a level shrinks: the pass along a row, and the pass down a window of such rows.
+//
+// Rows are floats for every pixel type. For integer pixels they hold whole numbers, which floats represent
+// exactly: fixed-point sums after the first pass, eighths of a pixel value after the second.
+#pragma once
+
+#include "core/unaligned.h"
+#include "filter/sums.h"
+#include "filter/window.h"
+#include "pyramid/layer.h"
+
+namespace qvl {
+
+// The fixed point of integer pixels. The taps add up to 2^tapBits; the sums of the two passes are divided by
+// 2^rowShift and 2^columnShift, which leaves three fraction bits.
+template <class T>
+struct DownFixedPoint {
+    static constexpr bool is8u = std::is_same_v<T, uint8_t>;
+    static constexpr int tapBits = is8u ? 13 : 12, rowShift = is8u ? 8 : 10, columnShift = is8u ? 15 : 11;
+
+    // Eighths saturate here: 8u as an int16, 16u far beyond any pixel and safely within an int32.
+    static constexpr float lowest = is8u ? -32768 : -0x1p30f, highest = is8u ? 32767 : 0x1p30f;
+};
+
+// The products of a symmetric kernel with the pixels under it; pixel(j) lies under tap j.
+template <class Taps, class PixelAt>
+struct SymmetricTerms {
+    const Taps& taps;
+    PixelAt pixel;
+
+    int radius() const { return static_cast<int>(taps.size()) / 2; }
+    auto single(int offset) const { return taps[radius() + offset] * pixel(radius() + offset); }
+    auto centre() const { return single(0); }
+    auto pair(int distance) const {
+        return taps[radius() + distance] * (pixel(radius() - distance) + pixel(radius() + distance));
+    }
+};
+
+// The orders in which the terms are added, for eachSum. They decide the last bit of a result.
+template <int C>
+struct FloatRowOrder {
+    template <class Taps, class PixelAt>
+    [[gnu::always_inline]] auto operator()(const Taps& taps, PixelAt pixel) const {
+        const SymmetricTerms<Taps, PixelAt> term{taps, pixel};
+        const int radius = term.radius();
+        if constexpr (C == 1) {
+            auto sum = term.centre() + term.pair(1);
+            if (radius >= 3) sum = sum + term.pair(3);
+            if (radius >= 2) sum = sum + term.pair(2);
+            for (int j = radius; j >= 4; --j) sum = sum + term.pair(j);
+            return sum;
+        } else {
+            if (radius == 1) return (term.centre() + term.single(-1)) + term.single(1);
+            auto sum = term.centre() + (term.pair(1) + term.pair(2));
+            for (int j = radius; j >= 3; --j) sum = sum + term.pair(j);
+            return sum;
+        }
+    }
+};
+struct FloatColumnOrder {
+    template <class Taps, class PixelAt>
+    [[gnu::always_inline]] auto operator()(const Taps& taps, PixelAt pixel) const {
+        const SymmetricTerms<Taps, PixelAt> term{taps, pixel};
+        if (term.radius() == 1) return term.centre() + term.pair(1);
+        if (term.radius() == 2) return (term.centre() + term.pair(1)) + term.pair(2);
+        auto sum = term.centre() + (term.pair(1) + (term.pair(2) + term.pair(3)));
+        for (int j = 4; j <= term.radius(); ++j) sum = sum + term.pair(j);
+        return sum;
+    }
+};
+struct FixedPointColumnOrder {
+    template <class Taps, class PixelAt>
+    [[gnu::always_inline]] auto operator()(const Taps& taps, PixelAt pixel) const {
+        const SymmetricTerms<Taps, PixelAt> term{taps, pixel};
+        if (term.radius() == 2) return (term.pair(2) + term.pair(1)) + term.centre();
+        auto sum = term.centre();
+        for (int j = 1; j <= term.radius(); ++j) sum = sum + term.pair(j);
+        return sum;
+    }
+};
+
+// Both passes for pixels of C elements of type T.
+template <class T, int C>
+class DownFilter {
+  public:
+    // A source that the kernel covers in one direction is small, and rounds by rules of its own.
+    DownFilter(LayerKernel kernel, bool isSmall)
+        : kernel_(kernel), isSmall_(isSmall), sumsFit32Bits_(kernel.absoluteSum() <= INT16_MAX) {}
+
+    // Writes `count` elements; `pixels` begins under tap 0 of the first.
+    void alongRow(const T* pixels, int64_t count, float* out) const {
+        if constexpr (std::is_same_v<T, float>) {
+            eachSum(
+                kernel_.taps, kernel_.size, count, [=](int64_t j) { return pixels + j * C; },
+                FloatRowOrder<C>{}, [=](int64_t i, auto sum) { storeFloats(out + i, sum); });
+        } else if (count >= 8 && sumsFit32Bits_ && !isSmall_) {
+            withTaps(kernel_.taps, kernel_.size, [=](auto taps) { rowInVectors(taps, pixels, count, out); });
+        } else {
+            for (int64_t i = 0; i < count; ++i) out[i] = static_cast<float>(rowSum(pixels + i));
+        }
+    }
+
+    // Writes a whole row of `count` elements.
+    void downColumns(Window<float> window, int64_t count, float* out) const {
+        const auto rows = [=](int j) -> const float* { return window[j]; };
+        if constexpr (std::is_same_v<T, float>) {
+            eachSum(kernel_.taps, kernel_.size, count, rows, FloatColumnOrder{},
+                    [=](int64_t i, auto sum) { storeFloats(out + i, sum); });
+        } else {
+            // Halves round to even in whole groups of eight elements, and up in the rest of the row.
+            const int64_t grouped = isSmall_ ? 0 : count - count % 8;
+            eachSum(kernel_.taps, kernel_.size, grouped, rows, FixedPointColumnOrder{},
+                    [=](int64_t i, auto sum) { storeFloats(out + i, nearestEighths(sum)); });
+            for (int64_t i = grouped; i < count; ++i) out[i] = ungroupedEighths(window, i);
+        }
+    }
+
+  private:
+    using FixedPoint = DownFixedPoint<T>;
+    static constexpr float columnScale = 1.0f / (1 << FixedPoint::columnShift);
+
+    // For a small source each product is shifted, otherwise their sum.
+    int64_t rowSum(const T* pixels) const {
+        const int productShift = isSmall_ ? FixedPoint::rowShift : 0;
+        int64_t sum = 0;
+        for (int64_t j = 0; j < kernel_.size; ++j) {
+            sum += static_cast<int64_t>(kernel_.taps[j]) * pixels[j * C] >> productShift;
+        }
+        return sum >> (FixedPoint::rowShift - productShift);
+    }
+
+    // pmaddwd takes signed words, so 16u pixels are lowered by this much and their sums raised again.
+    static constexpr int32_t pixelBias = FixedPoint::is8u ? 0 : 0x8000;
+
+    static __m128i eightWords(const T* p) {
+        if constexpr (FixedPoint::is8u) {
+            return widenLow<T>(_mm_cvtsi64_si128(loadAt<int64_t>(p)));
+        } else {
+            return _mm_xor_si128(loadAt<__m128i>(p), _mm_set1_epi16(INT16_MIN));
+        }
+    }
+
+    // The values of rowSum, eight at a time; the last eight may overlap those before.
+    template <class Taps>
+    static void rowInVectors(Taps taps, const T* pixels, int64_t count, float* out) {
+        const int radius = static_cast<int>(taps.size()) / 2;
+        int32_t sumBias = 0;
+        for (int j = 0; j <= 2 * radius; ++j) sumBias += static_cast<int32_t>(taps[j]) * pixelBias;
+
+        for (int64_t next = 0; next < count; next += 8) {
+            const int64_t i = std::min(next, count - 8);
+            __m128i low = _mm_set1_epi32(sumBias), high = low;
+            for (int64_t j = 0; j <= radius; ++j) {
+                const __m128i tap = _mm_set1_epi16(static_cast<int16_t>(taps[j]));
+                const __m128i left = eightWords(pixels + i + j * C);
+                const __m128i right =
+                    j < radius ? eightWords(pixels + i + (2 * radius - j) * C) : _mm_setzero_si128();
+                low = _mm_add_epi32(low, _mm_madd_epi16(_mm_unpacklo_epi16(left, right), tap));
+                high = _mm_add_epi32(high, _mm_madd_epi16(_mm_unpackhi_epi16(left, right), tap));
+            }
+            storeFloats(out + i, _mm_cvtepi32_ps(_mm_srai_epi32(low, FixedPoint::rowShift)));
+            storeFloats(out + i + 4, _mm_cvtepi32_ps(_mm_srai_epi32(high, FixedPoint::rowShift)));
+        }
+    }
+
+    static F4 nearestEighths(F4 sum) {
+        const F4 held = _mm_min_ps(_mm_max_ps(sum * columnScale, _mm_set1_ps(FixedPoint::lowest)),
+                                   _mm_set1_ps(FixedPoint::highest));
+        return _mm_cvtepi32_ps(_mm_cvtps_epi32(held));
+    }
+    static float nearestEighths(float sum) { return nearestEighths(_mm_set_ss(sum))[0]; }
+    static F16 nearestEighths(F16 sum) {
+        return F16::each([&](int i) { return nearestEighths(sum.v[i]); });
+    }
+
+    // Element i where it lies in no group of eight. Three and five taps keep their float sum, unless the
+    // source is small; every other sum is exact. Small sources of three channels round down.
+    float ungroupedEighths(const Window<float>& window, int64_t i) const {
+        double sum = 0;
+        if (!isSmall_ && kernel_.size <= 5) {
+            const AnyTaps<const float*> taps{kernel_.taps, kernel_.size};
+            sum = FixedPointColumnOrder{}(taps, [&](int j) { return window[j][i]; });
+        } else {
+            for (int j = 0; j < kernel_.size; ++j) sum += double{kernel_.taps[j]} * window[j][i];
+        }
+        const double rounding = isSmall_ && C == 3 ? 0 : 0.5;
+        const double eighths = std::floor(sum * columnScale + rounding);
+        return static_cast<float>(std::clamp<double>(eighths, FixedPoint::lowest, FixedPoint::highest));
+    }
+
+    LayerKernel kernel_;
+    bool isSmall_, sumsFit32Bits_;
+};
+
+}  // namespace qvl
