@@ -13,7 +13,7 @@ namespace {
 using Products = BoxMean<3>::Rows;
 
 void respondRow(Products means, float k, float factor, float* dst, int64_t width) {
-    eachLane(width, [=]<class F>(F, int64_t x) {
+    eachLane<F16>(width, [=]<class F>(F, int64_t x) {
         const F a = load<F>(means[0] + x), b = load<F>(means[1] + x), c = load<F>(means[2] + x);
         const F trace = a + c;
         storeFloats(dst + x, (a * c - ((trace * trace) * k + b * b)) * factor);
@@ -22,6 +22,7 @@ void respondRow(Products means, float k, float factor, float* dst, int64_t width
 
 void suppressRow(Products means, float threshold, const uint8_t* feature, uint8_t* dst, int64_t width) {
 #pragma GCC ivdep
+#pragma GCC unroll 4
     for (int64_t x = 0; x < width; ++x) {
         const float a = means[0][x], b = means[1][x], c = means[2][x];
         const bool isLine = (a + c) * (a + c) > (a * c - b * b) * threshold;
@@ -33,6 +34,7 @@ void suppressRow(Products means, float threshold, const uint8_t* feature, uint8_
 template <class T>
 void multiplyRow(const T* dx, const T* dy, Products products, int64_t count) {
 #pragma GCC ivdep
+#pragma GCC unroll 4
     for (int64_t i = 0; i < count; ++i) {
         const float x = dx[i], y = dy[i];
         products[0][i] = x * x;

@@ -50,6 +50,7 @@ class BoxSums {
           scale_(1.0f / (static_cast<float>(mask.height) * static_cast<float>(mask.width))),
           input_(work.take<float>(width + mask.width - 1)),
           ring_(work.take<float>(Bytes(width) * mask.height)) {
+        // The first rows give means that nobody uses; leftovers in the buffer could make those slow or trap.
         std::fill_n(ring_, width * mask.height, 0.0f);
     }
 
@@ -93,17 +94,14 @@ class BoxSums {
     }
 
     // sums = the sum of `count` terms, or sums += that.
-    template <int count>
-    static void sumTerms(const float* terms, int64_t stride, float* sums, int64_t n, bool accumulate) {
-        if (accumulate) {
-            eachLane(n, [=]<class F>(F lane, int64_t x) {
-                storeFloats(sums + x, load<F>(sums + x) + sumOf<count>(lane, terms + x, stride));
+    [[gnu::noinline, gnu::flatten]] static void sumTerms(const float* terms, int64_t count, auto stride,
+                                                         float* sums, int64_t width, bool accumulate) {
+        withTermCount(count, [=](auto n) {
+            eachLane<F16>(width, [=]<class F>(F lane, int64_t x) {
+                const F sum = sumOf<n>(lane, terms + x, stride);
+                storeFloats(sums + x, accumulate ? load<F>(sums + x) + sum : sum);
             });
-        } else {
-            eachLane(n, [=](auto lane, int64_t x) {
-                storeFloats(sums + x, sumOf<count>(lane, terms + x, stride));
-            });
-        }
+        });
     }
 
     // A window is `count` terms of `length` pixels each, and a rest that is in `sums` already. Each step
@@ -111,30 +109,32 @@ class BoxSums {
     void sumWideWindows(float* sums) const {
         int64_t count = mask_.width, length = 1;
         bool accumulate = false;
-        const auto addTerms = [&](int64_t first, int64_t number) {
-            withTermCount(number, [&](auto n) {
-                sumTerms<n>(input_ + first * length, length, sums, width_, accumulate);
-            });
-            accumulate = true;
-        };
         while (count > maxTerms) {
-            const int64_t rest = count % 4;
-            if (rest > 0) addTerms(count - rest, rest);
-            sumTerms<4>(input_, length, input_, width_ + (count - rest - 4) * length, false);
+            const int64_t rest = count % 4, whole = count - rest;
+            if (rest > 0) {
+                sumTerms(input_ + whole * length, rest, length, sums, width_, accumulate);
+                accumulate = true;
+            }
+            sumTerms(input_, 4, length, input_, width_ + (whole - 4) * length, false);
             count /= 4;
             length *= 4;
         }
-        addTerms(0, count);
+        // Neighbouring vectors share most of their terms, once the compiler knows that those lie 4 apart.
+        if (length == 4) {
+            sumTerms(input_, count, std::integral_constant<int, 4>{}, sums, width_, accumulate);
+        } else {
+            sumTerms(input_, count, length, sums, width_, accumulate);
+        }
     }
 
     // Enters a row, whose window sums are `count` neighbouring terms, into the ring and writes the means.
     template <int count>
-    [[gnu::noinline]] void addToColumns(const float* terms, float* means) const {
+    [[gnu::noinline, gnu::flatten]] void addToColumns(const float* terms, float* means) const {
         float* const total = ringRow(0);
         float* const kept = ringRow(phase_);
         const float* const earlier = ringRow(phase_ + 1);
         const auto writeMeans = [=, width = width_, scale = scale_](auto windowSum) {
-            eachLane(width, [=](auto lane, int64_t x) {
+            eachLane<F16>(width, [=](auto lane, int64_t x) {
                 storeFloats(means + x, windowSum(sumOf<count>(lane, terms + x), x) * scale);
             });
         };
@@ -162,8 +162,11 @@ class BoxSums {
 
     // Turns the rows of a complete group into the totals from each to the group's end.
     void finishGroup() {
-        for (int64_t j = mask_.height - 2; j > 0; --j)
-            sumTerms<1>(ringRow(j + 1), 1, ringRow(j), width_, true);
+        for (int64_t j = mask_.height - 2; j > 0; --j) {
+            eachLane<F16>(width_, [row = ringRow(j), below = ringRow(j + 1)]<class F>(F, int64_t x) {
+                storeFloats(row + x, load<F>(row + x) + load<F>(below + x));
+            });
+        }
         phase_ = 0;
     }
 

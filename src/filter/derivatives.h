@@ -38,7 +38,8 @@ struct BorderedImage {
     }
 };
 
-// What a kernel keeps of the columns under a block of one row. The source is read in place.
+// What a kernel keeps of the columns under a block of one row. The source is read in place; only the columns
+// beyond a side that is not in memory go through the border rule.
 template <class Kernel, class Src>
 class KernelColumns {
   public:
@@ -60,6 +61,7 @@ class KernelColumns {
             rows[j] = sourceY[j] == Axis::none ? constantRow : src.pixels.row(sourceY[j]) + from;
         }
 #pragma GCC ivdep
+#pragma GCC unroll 4
         for (int64_t i = 0; i < to - from; ++i) {
             keep(from - first + i, [&](int step) { return +rows[reach + step][i]; });
         }
@@ -102,6 +104,7 @@ template <class Kernel, class Src, std::same_as<Derivative<Src>>... Result>
         const int64_t length = std::min(Columns::blockSize, count - done);
         const Columns columns(src, y, first + done - reach, length + 2 * reach);
 #pragma GCC ivdep
+#pragma GCC unroll 4
         for (int64_t i = 0; i < length; ++i) {
             const auto values =
                 Kernel::row([&](int step, int n = 0) { return columns(reach + i + step, n); });
