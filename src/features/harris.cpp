@@ -4,7 +4,6 @@
 #include "features/harris_size.h"
 #include "filter/box_mean.h"
 #include "filter/derivatives.h"
-#include "simd/lanes.h"
 
 namespace qvl {
 namespace {
@@ -13,11 +12,13 @@ namespace {
 using Products = BoxMean<3>::Rows;
 
 void respondRow(Products means, float k, float factor, float* dst, int64_t width) {
-    eachLane<F16>(width, [=]<class F>(F, int64_t x) {
-        const F a = load<F>(means[0] + x), b = load<F>(means[1] + x), c = load<F>(means[2] + x);
-        const F trace = a + c;
-        storeFloats(dst + x, (a * c - ((trace * trace) * k + b * b)) * factor);
-    });
+#pragma GCC ivdep
+#pragma GCC unroll 4
+    for (int64_t x = 0; x < width; ++x) {
+        const float a = means[0][x], b = means[1][x], c = means[2][x];
+        const float trace = a + c;
+        dst[x] = (a * c - ((trace * trace) * k + b * b)) * factor;
+    }
 }
 
 void suppressRow(Products means, float threshold, const uint8_t* feature, uint8_t* dst, int64_t width) {

@@ -8,7 +8,7 @@
 
 namespace qvl {
 
-// A tile that, grown by the window, has about 7111 float pixels or 8827 bytes.
+// A tile that, grown by the window, has about `area` pixels.
 constexpr Size harrisTileSize(Size roi, int64_t window, QvlDataType type) {
     const int64_t area = type == QVL_32F ? 7111 : 8827, rootOfArea = type == QVL_32F ? 84 : 93;
     const int64_t growth = window - 1;

@@ -93,7 +93,7 @@ class BoxSums {
         }
     }
 
-    // sums = the sum of `count` terms, or sums += that.
+    // sums = the sum of `count` terms, or sums += that. Without `flatten`, sumOf stays a call in the loop.
     [[gnu::noinline, gnu::flatten]] static void sumTerms(const float* terms, int64_t count, auto stride,
                                                          float* sums, int64_t width, bool accumulate) {
         withTermCount(count, [=](auto n) {
@@ -127,7 +127,8 @@ class BoxSums {
         }
     }
 
-    // Enters a row, whose window sums are `count` neighbouring terms, into the ring and writes the means.
+    // Enters a row, whose window sums are `count` neighbouring terms, into the ring and writes the means. The
+    // first row of a group starts the total; the last completes a window that needs no earlier group.
     template <int count>
     [[gnu::noinline, gnu::flatten]] void addToColumns(const float* terms, float* means) const {
         float* const total = ringRow(0);
@@ -233,8 +234,9 @@ class BoxMean {
         const Rows rows = eachPlane([&](int i) { return sums_[i].input() + left; });
         makeRow(y, rows);
         for (float* row : rows) {
-            extendRow(row - left, row, -left, left, across_.grown, borderValue_);
-            extendRow(row + count, row, count, extendedWidth_ - left - count, across_.grown, borderValue_);
+            extendBeyondSide(row - left, row, -left, left, across_.grown, borderValue_);
+            extendBeyondSide(row + count, row, count, extendedWidth_ - left - count, across_.grown,
+                             borderValue_);
         }
     }
 
