@@ -42,8 +42,11 @@ struct SignedBand {
 
     template <class F>
     F next(F value, F a, F b) const {
+        // The two early returns only save work: most of an image lies beyond the band or inside the mask.
+        if (!any(value != 0.0f || a != 0.0f || b != 0.0f)) return value;
         const F zero{};
         const F inside = InsideOnly().next(value, Larger::of(a, zero), Larger::of(b, zero));
+        if (!any(value <= zero)) return inside;
         const F distance = solveEikonal(outwards(a), outwards(b));
         const F outside = distance <= limit && distance < outwards(value) ? -distance : value;
         return value > zero ? inside : Larger::of(a, b) > zero ? zero + touchesMask : outside;
@@ -67,26 +70,40 @@ void marchFirstRow(Form form, float* row, int64_t width) {
     for (int64_t x = width - 2; x >= 0; --x) row[x] = form.next(row[x], noNeighbour(row[x]), row[x + 1]);
 }
 
+// For each of four pixels the one before it; `before` holds the four that the pass has visited last.
+template <int direction>
+F4 predecessors(F4 before, F4 pixels) {
+    if constexpr (direction == forward) return __builtin_shufflevector(before, pixels, 3, 4, 5, 6);
+    return __builtin_shufflevector(pixels, before, 1, 2, 3, 4);
+}
+
 // Updates every pixel but the first from the pixel before it and from the row swept before, and tells whether
-// one has changed. Each changed pixel makes the next wait, but most stay as they are, which can be seen for
-// four at a time.
+// one has changed.
 template <int direction, class Form>
 bool marchAlong(Form form, float* row, const float* swept, int64_t width) {
     bool changed = false;
-    for (int64_t i = 1; i < width; i += 4) {
-        const int64_t first = inPassOrder<direction>(i, width), count = std::min<int64_t>(4, width - i);
-        if (count == 4) {
-            const int64_t x = leftmostOf<direction>(first, 4);
-            const F4 values = load<F4>(row + x);
-            if (!any(form.next(values, load<F4>(swept + x), load<F4>(row + x - direction)) != values))
-                continue;
+    int64_t i = 1;
+    F4 before = _mm_set1_ps(row[inPassOrder<direction>(0, width)]);
+    for (; i + 4 <= width; i += 4) {
+        const int64_t x = leftmostOf<direction>(inPassOrder<direction>(i, width), 4);
+        const F4 old = load<F4>(row + x), vertical = load<F4>(swept + x);
+        F4 pixels = old;
+        // Each round settles one more pixel, exactly as a walk from pixel to pixel would. Mostly the first
+        // round shows that nothing changes.
+        for (int round = 0; round < 4; ++round) {
+            const F4 next = form.next(old, vertical, predecessors<direction>(before, pixels));
+            if (!any(next != pixels)) break;
+            pixels = next;
+            changed = true;
+            storeFloats(row + x, pixels);
         }
-        float before = row[first - direction];
-        for (int64_t x = first; x != first + direction * count; x += direction) {
-            before = form.next(row[x], swept[x], before);
-            changed |= before != row[x];
-            row[x] = before;
-        }
+        before = pixels;
+    }
+    for (; i < width; ++i) {
+        const int64_t x = inPassOrder<direction>(i, width);
+        const float next = form.next(row[x], swept[x], row[x - direction]);
+        changed |= next != row[x];
+        row[x] = next;
     }
     return changed;
 }
