@@ -121,7 +121,7 @@ TEST(ConvertRound, FollowsItsCodeForEveryScaleFactor) {
 
 TEST(ConvertRound, KeepsTheCallersState) {
     for (const int32_t mode : {0, 1, tiesAway}) {
-        for (const uint32_t flags : {0, _MM_EXCEPT_INVALID | _MM_EXCEPT_DIV_ZERO}) {
+        for (const uint32_t flags : {0u, uint32_t{_MM_EXCEPT_INVALID | _MM_EXCEPT_DIV_ZERO}}) {
             expectMaps<float, uint16_t>({{notANumber, 0}, {3e9f, 65535}},
                                         [&](const float* src, uint16_t* dst, int64_t n) {
                                             withMxcsr(noTraps | denormalsAreZero | _MM_ROUND_DOWN | flags,
