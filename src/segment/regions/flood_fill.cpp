@@ -122,8 +122,10 @@ QvlStatus floodFillRange(View<T> pixels, Size roi, QvlPoint seed, const T* newVa
 // Whether a pixel may follow its neighbour: from - below <= to <= from + above.
 template <class T>
 bool follows(T from, T to, T below, T above) {
-    if constexpr (std::same_as<T, float>) {  // measured from the middle, whose rounding decides at the edges
-        return std::fabs(to + (below - above) * 0.5f - from) <= (below + above) * 0.5f;
+    if constexpr (std::same_as<T, float>) {
+        // Measured from the middle of the band. The difference comes first: it is exact for close values, so
+        // equal pixels join even where they lie on the band's edge.
+        return std::fabs((to - from) + (below - above) * 0.5f) <= (below + above) * 0.5f;
     } else {
         return to - from >= -below && to - from <= above;
     }

@@ -15,10 +15,15 @@ struct Band {
 
     bool holds(const Values<T, channels>& v) const {
         bool inside = true;
-        for (size_t c = 0; c < channels; ++c) inside = inside & (low[c] <= v[c]) & (v[c] <= high[c]);
+        for (size_t c = 0; c < channels; ++c) {
+            const bool notBelow = low[c] <= v[c], notAbove = v[c] <= high[c];
+            inside = inside & notBelow & notAbove;
+        }
         return inside;
     }
 };
+template <class T, size_t channels>
+Band(Values<T, channels>, Values<T, channels>) -> Band<T, channels>;
 
 // What the buffer of a fill holds, in bytes.
 constexpr Bytes fillBufferSize(Size roi) { return Bytes(6) * roi.width * roi.height + 32; }

@@ -28,11 +28,16 @@ void withMetric(QvlNorm norm, int64_t width, int unit, Flood flood) {
 }
 
 // The Euclidean metric measures in 1 / unit pixel. Where the neighbours beside a pixel and above or below it
-// have distances that differ by d < unit, the pixel lies this much further than the nearer one.
+// have distances that differ by d < unit, the pixel lies this much further than the nearer one:
+// (d + sqrt(2 unit^2 - d^2)) / 2, rounded to nearest. The root's fraction does not change that.
 template <int unit>
 constexpr auto euclideanSteps = [] {
     std::array<uint16_t, unit> steps{};
-    for (int d = 0; d < unit; ++d) steps[d] = (d + __builtin_sqrt(2 * unit * unit - d * d)) / 2 + 0.5;
+    int root = 2 * unit;
+    for (int d = 0; d < unit; ++d) {
+        while (root * root > 2 * unit * unit - d * d) --root;
+        steps[d] = (d + root + 1) / 2;
+    }
     return steps;
 }();
 

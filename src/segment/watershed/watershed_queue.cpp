@@ -54,7 +54,8 @@ void flood(View<const uint8_t> src, View<Label> marker, Size roi, int32_t flag, 
             if (cells[i] < one) continue;
             const auto isFree = [&](ptrdiff_t n) { return cells[i + n] < one; };
             const uint8_t level = cells[i];
-            if (std::any_of(&neighbour[0], &neighbour[connectivity], isFree)) *queues[level].last++ = i;
+            if (std::any_of(neighbour.begin(), neighbour.begin() + connectivity, isFree))
+                *queues[level].last++ = i;
             if (aroundSeeds && cells[i] < line) {
                 cells[i] = regionAround<one>(cells + i, neighbour, aroundSeeds, cells[i], line);
             }

@@ -211,6 +211,7 @@ TEST(FloodFill, SpecialFloats) {
         {"NaN lies in no band", qvliFloodFill_Range4Con_32f_C1IR, 1, 9, 9, {0, nan, 0}, 1},
         {"a band to infinity", qvliFloodFill_Range4Con_32f_C1IR, 1, 0, inf, {0, inf, 3}, 3},
         {"NaN joins no neighbour", qvliFloodFill_Grad4Con_32f_C1IR, 1, 9, 9, {0, nan, 0}, 1},
+        {"equal pixels on the band's edge", qvliFloodFill_Grad4Con_32f_C1IR, 2, 0, 0.1f, {1, 1, 1}, 3},
         {"minus zero is a tolerance", qvliFloodFill_Grad4Con_32f_C1IR, 1, -0.0f, 0, {0, 0, 3}, 2},
     };
     for (const auto& c : cases) {
