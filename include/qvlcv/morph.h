@@ -56,7 +56,7 @@ QVL_API QvlStatus QVL_CALL qvliMorphologyBorderGetSize_32f_C4R(QvlSize roiSize, 
 
 /*
  * Prepares the spec. The region and the work buffer are tested, not used.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also: sizes that the query refuses).
  */
 QVL_API QvlStatus QVL_CALL qvliMorphologyBorderInit_1u_C1R(QvlSize roiSize, const uint8_t* pMask,
                                                            QvlSize maskSize, QvlMorphBorderSpec* pSpec,

@@ -57,8 +57,9 @@ QVL_API QvlStatus QVL_CALL qvliMorphAdvGetSize_32f_C4R(QvlSize roiSize, QvlSize 
                                                        int32_t* pBufferSize);
 
 /*
- * Prepares the spec. The region and the work buffer are tested, not used.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE.
+ * Prepares the spec. The 1u form also writes zeros to a part of the work buffer, which must have the size
+ * that the query reports for this region and mask; the other forms leave it alone. Statuses:
+ * QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also: sizes that the query refuses).
  */
 QVL_API QvlStatus QVL_CALL qvliMorphAdvInit_1u_C1R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
                                                    QvlMorphAdvSpec* pSpec, uint8_t* pBuffer);

@@ -194,7 +194,7 @@ using namespace qvl;
                    int32_t dstStep, int32_t dstBitOffset, QvlSize roiSize, QvlBorderType borderType,         \
                    uint8_t borderValue, const QvlMorphAdvSpec* pSpec, uint8_t* pBuffer) {                    \
         return runBorder(Operation(),                                                                        \
-                         Bits{{BitImage(pSrc, srcStep, srcBitOffset), BitImage(pDst, dstStep, dstBitOffset), \
+                         Bits{{BitImage{pSrc, srcStep, srcBitOffset}, BitImage{pDst, dstStep, dstBitOffset}, \
                                roiSize, borderType, &borderValue, pSpec, pBuffer}});                         \
     }
 BORDER_BITS(qvliMorphOpenBorder_1u_C1R, Opening)
@@ -257,7 +257,7 @@ BORDER_CN(qvliMorphGradientBorder_32f_C4R, Gradient, float, 4)
                    int64_t dstStep, int32_t dstBitOffset, QvlSizeL roiSize, QvlBorderType borderType,   \
                    const uint8_t* pBorderValue, const QvlMorphPairSpec* pSpec, uint8_t* pBuffer) {      \
         return runL(Operation(),                                                                        \
-                    Bits{{BitImage(pSrc, srcStep, srcBitOffset), BitImage(pDst, dstStep, dstBitOffset), \
+                    Bits{{BitImage{pSrc, srcStep, srcBitOffset}, BitImage{pDst, dstStep, dstBitOffset}, \
                           roiSize, borderType, pBorderValue, pSpec, pBuffer}});                         \
     }
 WIDE_BITS(qvliMorphOpen_1u_C1R_L, Opening)

@@ -87,6 +87,8 @@ struct BitImage {
         return {data, step, offset};
     }
 };
+template <class Byte>
+BitImage(Byte*, int64_t, int32_t) -> BitImage<Byte>;
 
 struct BitArguments {
     BitImage<const uint8_t> src;

@@ -31,7 +31,7 @@ using namespace qvl;
     QvlStatus name(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset, uint8_t* pDst,               \
                    int32_t dstStep, int32_t dstBitOffset, QvlSize roiSize, QvlBorderType borderType,        \
                    uint8_t borderValue, const QvlMorphBorderSpec* pSpec, uint8_t* pBuffer) {                \
-        return morphBits<Op>({BitImage(pSrc, srcStep, srcBitOffset), BitImage(pDst, dstStep, dstBitOffset), \
+        return morphBits<Op>({BitImage{pSrc, srcStep, srcBitOffset}, BitImage{pDst, dstStep, dstBitOffset}, \
                               roiSize, borderType, &borderValue, pSpec, pBuffer});                          \
     }
 BITS_BORDER(qvliDilateBorder_1u_C1R, BitDilation)
@@ -41,7 +41,7 @@ BITS_BORDER(qvliErodeBorder_1u_C1R, BitErosion)
     QvlStatus name(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset, uint8_t* pDst,               \
                    int64_t dstStep, int32_t dstBitOffset, QvlSizeL roiSize, QvlBorderType borderType,       \
                    const uint8_t* pBorderValue, const QvlMorphSpec* pSpec, uint8_t* pBuffer) {              \
-        return morphBits<Op>({BitImage(pSrc, srcStep, srcBitOffset), BitImage(pDst, dstStep, dstBitOffset), \
+        return morphBits<Op>({BitImage{pSrc, srcStep, srcBitOffset}, BitImage{pDst, dstStep, dstBitOffset}, \
                               roiSize, borderType, pBorderValue, pSpec, pBuffer});                          \
     }
 BITS_L(qvliDilate_1u_C1R_L, BitDilation)

@@ -7,45 +7,64 @@
 namespace qvl {
 namespace {
 
-QvlStatus borderSizes(Size roi, Size mask, Bytes spec, Bytes buffer, int32_t* pSpecSize,
-                      int32_t* pBufferSize) {
-    Check check;
-    check.notNull(pSpecSize, pBufferSize);
-    check.size(roi);
-    check.size(mask);
-    check.require(spec.fits<int32_t>() && buffer.fits<int32_t>(), QVL_ERR_SIZE);
-    if (check.failed()) return check.status();
-    report(spec, pSpecSize);
-    return report(buffer, pBufferSize);
+// ---- 32-bit sizes ----
+
+struct BorderSizes {
+    Bytes spec, buffer;
+
+    bool fit() const { return spec.fits<int32_t>() && buffer.fits<int32_t>(); }
+};
+
+// For dilation and erosion.
+BorderSizes onePassSizes(Size roi, Size mask, QvlDataType type, int64_t channels) {
+    if (type == QVL_1U) return {bitSpecSize(mask), bitBufferSize(roi.width, mask)};
+    return {flatSpecSize(mask), flatBufferSize(roi, mask, morphElementBytes(type), channels)};
 }
 
-QvlStatus borderInit(Size roi, const uint8_t* pMask, Size mask, void* pSpec, const uint8_t* pBuffer) {
+// The work buffer of each of two passes over a bit image: only what is needed where the total would leave 32
+// bits.
+Bytes bitPassSize(Size roi, Size mask) {
+    const Bytes usual = bitBufferSize(roi.width, mask);
+    const bool totalFits = advancedBufferSize(grown(roi, mask, 1), 1, usual).fits<int32_t>();
+    return totalFits ? usual : bitBufferNeeded(roi.width, mask);
+}
+
+// For opening, closing and the like.
+BorderSizes twoPassSizes(Size roi, Size mask, QvlDataType type, int64_t channels) {
+    const BorderSizes one = onePassSizes(roi, mask, type, channels);
+    const Bytes pass = type == QVL_1U ? bitPassSize(roi, mask) : one.buffer;
+    return {advancedSpecSize(mask, one.spec),
+            advancedBufferSize(grown(roi, mask, 1), morphElementBytes(type) * channels, pass)};
+}
+
+// A query and its initialiser refuse the same sizes.
+Check checkBorderSizes(Size roi, Size mask, BorderSizes sizes, const auto*... pointers) {
     Check check;
-    check.notNull(pMask, pSpec, pBuffer);
+    check.notNull(pointers...);
     check.size(roi);
     check.size(mask);
+    check.require(sizes.fit(), QVL_ERR_SIZE);
+    return check;
+}
+
+QvlStatus borderGetSize(Size roi, Size mask, BorderSizes sizes, int32_t* pSpecSize, int32_t* pBufferSize) {
+    const Check check = checkBorderSizes(roi, mask, sizes, pSpecSize, pBufferSize);
+    if (check.failed()) return check.status();
+    report(sizes.spec, pSpecSize);
+    return report(sizes.buffer, pBufferSize);
+}
+
+QvlStatus borderInit(Size roi, const uint8_t* pMask, Size mask, BorderSizes sizes, void* pSpec,
+                     const uint8_t* pBuffer) {
+    const Check check = checkBorderSizes(roi, mask, sizes, pMask, pSpec, pBuffer);
     if (!check.failed()) Element::store(pSpec, pMask, mask);
     return check.status();
 }
 
-// The bytes of an element, or 0 for types that morphology does not know.
-constexpr int64_t elementBytes(QvlDataType type) {
-    switch (type) {
-        case QVL_1U:
-        case QVL_8U:
-            return 1;
-        case QVL_16U:
-        case QVL_16S:
-            return 2;
-        case QVL_32F:
-            return 4;
-        default:
-            return 0;
-    }
-}
+// ---- 64-bit sizes ----
 
 void checkForm(Check& check, QvlDataType type, int32_t channels) {
-    check.require(elementBytes(type) != 0, QVL_ERR_DATA_TYPE);
+    check.require(morphElementBytes(type) != 0, QVL_ERR_DATA_TYPE);
     check.require(channels == 1 || channels == 3 || channels == 4, QVL_ERR_CHANNELS);
 }
 
@@ -68,7 +87,7 @@ QvlStatus getBufferSize(Size roi, Size mask, QvlDataType type, int32_t channels,
     checkForm(check, type, channels);
     check.require(within32(mask), QVL_ERR_SIZE);
     if (check.failed()) return check.status();
-    return report(bufferSizeL(roi, mask, elementBytes(type), channels), pBufferSize);
+    return report(bufferSizeL(roi, mask, morphElementBytes(type), channels), pBufferSize);
 }
 
 QvlStatus init(Size roi, const uint8_t* pMask, Size mask, QvlMorphSpec* pSpec) {
@@ -102,7 +121,7 @@ QvlStatus pairSpecSize(Size roi, Size mask, QvlDataType type, int32_t channels, 
 QvlStatus pairBufferSize(Size roi, Size mask, QvlDataType type, int32_t channels, int64_t* pBufferSize) {
     const Check check = checkPair(roi, mask, type, channels, pBufferSize);
     if (check.failed()) return check.status();
-    const int64_t bytes = elementBytes(type);
+    const int64_t bytes = morphElementBytes(type);
     Bytes pass = 0;
     for (int passes = 0; passes <= 2; ++passes) {
         pass = std::max(pass, bufferSizeL(grown(roi, mask, passes), mask, bytes, channels));
@@ -131,36 +150,63 @@ QvlStatus setMode(int32_t mode, void* pSpec) {
 
 using namespace qvl;
 
-#define BORDER_SIZES(name, specSize, bufferSize)                                                  \
-    QvlStatus name(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize, int32_t* pBufferSize) { \
-        return borderSizes(roiSize, maskSize, specSize, bufferSize, pSpecSize, pBufferSize);      \
+#define BORDER_GET_SIZE(name, sizes, type, channels)                                                 \
+    QvlStatus name(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize, int32_t* pBufferSize) {    \
+        return borderGetSize(roiSize, maskSize, sizes(roiSize, maskSize, type, channels), pSpecSize, \
+                             pBufferSize);                                                           \
     }
-#define FLAT_SIZES(name, bytes, channels) \
-    BORDER_SIZES(name, flatSpecSize(maskSize), flatBufferSize(roiSize, maskSize, bytes, channels))
-BORDER_SIZES(qvliMorphologyBorderGetSize_1u_C1R, bitSpecSize(maskSize),
-             bitBufferSize(roiSize.width, maskSize))
-FLAT_SIZES(qvliMorphologyBorderGetSize_8u_C1R, 1, 1)
-FLAT_SIZES(qvliMorphologyBorderGetSize_8u_C3R, 1, 3)
-FLAT_SIZES(qvliMorphologyBorderGetSize_8u_C4R, 1, 4)
-FLAT_SIZES(qvliMorphologyBorderGetSize_16u_C1R, 2, 1)
-FLAT_SIZES(qvliMorphologyBorderGetSize_16s_C1R, 2, 1)
-FLAT_SIZES(qvliMorphologyBorderGetSize_32f_C1R, 4, 1)
-FLAT_SIZES(qvliMorphologyBorderGetSize_32f_C3R, 4, 3)
-FLAT_SIZES(qvliMorphologyBorderGetSize_32f_C4R, 4, 4)
+BORDER_GET_SIZE(qvliMorphologyBorderGetSize_1u_C1R, onePassSizes, QVL_1U, 1)
+BORDER_GET_SIZE(qvliMorphologyBorderGetSize_8u_C1R, onePassSizes, QVL_8U, 1)
+BORDER_GET_SIZE(qvliMorphologyBorderGetSize_8u_C3R, onePassSizes, QVL_8U, 3)
+BORDER_GET_SIZE(qvliMorphologyBorderGetSize_8u_C4R, onePassSizes, QVL_8U, 4)
+BORDER_GET_SIZE(qvliMorphologyBorderGetSize_16u_C1R, onePassSizes, QVL_16U, 1)
+BORDER_GET_SIZE(qvliMorphologyBorderGetSize_16s_C1R, onePassSizes, QVL_16S, 1)
+BORDER_GET_SIZE(qvliMorphologyBorderGetSize_32f_C1R, onePassSizes, QVL_32F, 1)
+BORDER_GET_SIZE(qvliMorphologyBorderGetSize_32f_C3R, onePassSizes, QVL_32F, 3)
+BORDER_GET_SIZE(qvliMorphologyBorderGetSize_32f_C4R, onePassSizes, QVL_32F, 4)
+BORDER_GET_SIZE(qvliMorphAdvGetSize_1u_C1R, twoPassSizes, QVL_1U, 1)
+BORDER_GET_SIZE(qvliMorphAdvGetSize_8u_C1R, twoPassSizes, QVL_8U, 1)
+BORDER_GET_SIZE(qvliMorphAdvGetSize_8u_C3R, twoPassSizes, QVL_8U, 3)
+BORDER_GET_SIZE(qvliMorphAdvGetSize_8u_C4R, twoPassSizes, QVL_8U, 4)
+BORDER_GET_SIZE(qvliMorphAdvGetSize_16u_C1R, twoPassSizes, QVL_16U, 1)
+BORDER_GET_SIZE(qvliMorphAdvGetSize_16s_C1R, twoPassSizes, QVL_16S, 1)
+BORDER_GET_SIZE(qvliMorphAdvGetSize_32f_C1R, twoPassSizes, QVL_32F, 1)
+BORDER_GET_SIZE(qvliMorphAdvGetSize_32f_C3R, twoPassSizes, QVL_32F, 3)
+BORDER_GET_SIZE(qvliMorphAdvGetSize_32f_C4R, twoPassSizes, QVL_32F, 4)
 
-#define BORDER_INIT(name, Spec)                                                                              \
+#define BORDER_INIT(name, Spec, sizes, type, channels)                                                       \
     QvlStatus name(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize, Spec* pSpec, uint8_t* pBuffer) { \
-        return borderInit(roiSize, pMask, maskSize, pSpec, pBuffer);                                         \
+        return borderInit(roiSize, pMask, maskSize, sizes(roiSize, maskSize, type, channels), pSpec,         \
+                          pBuffer);                                                                          \
     }
-BORDER_INIT(qvliMorphologyBorderInit_1u_C1R, QvlMorphBorderSpec)
-BORDER_INIT(qvliMorphologyBorderInit_8u_C1R, QvlMorphBorderSpec)
-BORDER_INIT(qvliMorphologyBorderInit_8u_C3R, QvlMorphBorderSpec)
-BORDER_INIT(qvliMorphologyBorderInit_8u_C4R, QvlMorphBorderSpec)
-BORDER_INIT(qvliMorphologyBorderInit_16u_C1R, QvlMorphBorderSpec)
-BORDER_INIT(qvliMorphologyBorderInit_16s_C1R, QvlMorphBorderSpec)
-BORDER_INIT(qvliMorphologyBorderInit_32f_C1R, QvlMorphBorderSpec)
-BORDER_INIT(qvliMorphologyBorderInit_32f_C3R, QvlMorphBorderSpec)
-BORDER_INIT(qvliMorphologyBorderInit_32f_C4R, QvlMorphBorderSpec)
+BORDER_INIT(qvliMorphologyBorderInit_1u_C1R, QvlMorphBorderSpec, onePassSizes, QVL_1U, 1)
+BORDER_INIT(qvliMorphologyBorderInit_8u_C1R, QvlMorphBorderSpec, onePassSizes, QVL_8U, 1)
+BORDER_INIT(qvliMorphologyBorderInit_8u_C3R, QvlMorphBorderSpec, onePassSizes, QVL_8U, 3)
+BORDER_INIT(qvliMorphologyBorderInit_8u_C4R, QvlMorphBorderSpec, onePassSizes, QVL_8U, 4)
+BORDER_INIT(qvliMorphologyBorderInit_16u_C1R, QvlMorphBorderSpec, onePassSizes, QVL_16U, 1)
+BORDER_INIT(qvliMorphologyBorderInit_16s_C1R, QvlMorphBorderSpec, onePassSizes, QVL_16S, 1)
+BORDER_INIT(qvliMorphologyBorderInit_32f_C1R, QvlMorphBorderSpec, onePassSizes, QVL_32F, 1)
+BORDER_INIT(qvliMorphologyBorderInit_32f_C3R, QvlMorphBorderSpec, onePassSizes, QVL_32F, 3)
+BORDER_INIT(qvliMorphologyBorderInit_32f_C4R, QvlMorphBorderSpec, onePassSizes, QVL_32F, 4)
+BORDER_INIT(qvliMorphAdvInit_8u_C1R, QvlMorphAdvSpec, twoPassSizes, QVL_8U, 1)
+BORDER_INIT(qvliMorphAdvInit_8u_C3R, QvlMorphAdvSpec, twoPassSizes, QVL_8U, 3)
+BORDER_INIT(qvliMorphAdvInit_8u_C4R, QvlMorphAdvSpec, twoPassSizes, QVL_8U, 4)
+BORDER_INIT(qvliMorphAdvInit_16u_C1R, QvlMorphAdvSpec, twoPassSizes, QVL_16U, 1)
+BORDER_INIT(qvliMorphAdvInit_16s_C1R, QvlMorphAdvSpec, twoPassSizes, QVL_16S, 1)
+BORDER_INIT(qvliMorphAdvInit_32f_C1R, QvlMorphAdvSpec, twoPassSizes, QVL_32F, 1)
+BORDER_INIT(qvliMorphAdvInit_32f_C3R, QvlMorphAdvSpec, twoPassSizes, QVL_32F, 3)
+BORDER_INIT(qvliMorphAdvInit_32f_C4R, QvlMorphAdvSpec, twoPassSizes, QVL_32F, 4)
+
+// This form also clears the temporary image, which lies behind the buffers of the two passes.
+QvlStatus qvliMorphAdvInit_1u_C1R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
+                                  QvlMorphAdvSpec* pSpec, uint8_t* pBuffer) {
+    const Size roi = roiSize, mask = maskSize;
+    const QvlStatus status = borderInit(roi, pMask, mask, twoPassSizes(roi, mask, QVL_1U, 1), pSpec, pBuffer);
+    if (status != QVL_OK) return status;
+    const Bytes temporary = Bytes(roi.width + mask.width - 1).roundedUp(32) * (roi.height + mask.height - 1);
+    std::fill_n(pBuffer + 2 * bitPassSize(roi, mask).count, temporary.count, uint8_t{0});
+    return QVL_OK;
+}
 
 #define SPEC_SIZE(name)                                                       \
     QvlStatus name(QvlSizeL roiSize, QvlSizeL maskSize, int64_t* pSpecSize) { \
@@ -183,32 +229,6 @@ BUFFER_SIZE(qvliErodeGetBufferSize_L)
     }
 INIT(qvliDilateInit_L)
 INIT(qvliErodeInit_L)
-
-#define ADV_SIZES(name, pixelBytes, specSize, passSize)      \
-    BORDER_SIZES(name, advancedSpecSize(maskSize, specSize), \
-                 advancedBufferSize(grown(roiSize, maskSize, 1), pixelBytes, passSize))
-#define ADV_FLAT_SIZES(name, bytes, channels)                     \
-    ADV_SIZES(name, (bytes) * (channels), flatSpecSize(maskSize), \
-              flatBufferSize(roiSize, maskSize, bytes, channels))
-ADV_SIZES(qvliMorphAdvGetSize_1u_C1R, 1, bitSpecSize(maskSize), bitBufferSize(roiSize.width, maskSize, 2))
-ADV_FLAT_SIZES(qvliMorphAdvGetSize_8u_C1R, 1, 1)
-ADV_FLAT_SIZES(qvliMorphAdvGetSize_8u_C3R, 1, 3)
-ADV_FLAT_SIZES(qvliMorphAdvGetSize_8u_C4R, 1, 4)
-ADV_FLAT_SIZES(qvliMorphAdvGetSize_16u_C1R, 2, 1)
-ADV_FLAT_SIZES(qvliMorphAdvGetSize_16s_C1R, 2, 1)
-ADV_FLAT_SIZES(qvliMorphAdvGetSize_32f_C1R, 4, 1)
-ADV_FLAT_SIZES(qvliMorphAdvGetSize_32f_C3R, 4, 3)
-ADV_FLAT_SIZES(qvliMorphAdvGetSize_32f_C4R, 4, 4)
-
-BORDER_INIT(qvliMorphAdvInit_1u_C1R, QvlMorphAdvSpec)
-BORDER_INIT(qvliMorphAdvInit_8u_C1R, QvlMorphAdvSpec)
-BORDER_INIT(qvliMorphAdvInit_8u_C3R, QvlMorphAdvSpec)
-BORDER_INIT(qvliMorphAdvInit_8u_C4R, QvlMorphAdvSpec)
-BORDER_INIT(qvliMorphAdvInit_16u_C1R, QvlMorphAdvSpec)
-BORDER_INIT(qvliMorphAdvInit_16s_C1R, QvlMorphAdvSpec)
-BORDER_INIT(qvliMorphAdvInit_32f_C1R, QvlMorphAdvSpec)
-BORDER_INIT(qvliMorphAdvInit_32f_C3R, QvlMorphAdvSpec)
-BORDER_INIT(qvliMorphAdvInit_32f_C4R, QvlMorphAdvSpec)
 
 QvlStatus qvliMorphSetMode(int32_t mode, QvlMorphAdvSpec* pSpec) { return setMode(mode, pSpec); }
 QvlStatus qvliMorphSetMode_L(int32_t mode, QvlMorphPairSpec* pSpec) { return setMode(mode, pSpec); }

@@ -6,7 +6,7 @@
 #include <cstring>
 #include <limits>
 
-#include "core/bytes.h"
+#include "core/check.h"
 
 namespace qvl {
 
@@ -95,33 +95,61 @@ constexpr Bytes flatSpecSize(Size mask) {
     return Bytes(m.height) * (Bytes(m.width) * 5 + 4) + 136;
 }
 
+// The bytes of an element, or 0 for types that morphology does not know.
+constexpr int64_t morphElementBytes(QvlDataType type) {
+    if (type == QVL_1U || type == QVL_8U) return 1;
+    if (type == QVL_16U || type == QVL_16S) return 2;
+    return type == QVL_32F ? 4 : 0;
+}
+
+// What the buffers of one pass have in common: a row of the mask, the rows under it, and either the largest
+// strip along an edge with its border or, under a large mask, the whole region with its border.
+constexpr Bytes passAreasSize(Size roi, Size mask, int64_t pixelBytes) {
+    const Size all{roi.width + mask.width - 1, roi.height + mask.height - 1};
+    const Bytes topStrip = Bytes(mask.height - 1 + mask.height / 2) * all.width;
+    const Bytes sideStrip = Bytes(mask.width - 1 + mask.width / 2) * all.height;
+    const bool inStrips = mask.width < roi.width && mask.height < roi.height;
+    const Bytes bordered = inStrips ? std::max(topStrip, sideStrip) : Bytes(all.width) * all.height;
+    const Bytes rows = (Bytes(roi.width) * pixelBytes).roundedUp(32) * mask.height;
+    return (Bytes(mask.width) * pixelBytes).roundedUp(32) + rows + (bordered * pixelBytes).roundedUp(32);
+}
+
 // For one dilation or erosion of elements of 1, 2 or 4 bytes.
 constexpr Bytes flatBufferSize(Size roi, Size mask, int64_t elementBytes, int64_t channels) {
-    const Size m = odd(mask);
-    const int64_t pixel = elementBytes * channels;
-    const Size all{roi.width + m.width - 1, roi.height + m.height - 1};
-    const Bytes bordered = m.width < roi.width && m.height < roi.height
-                               ? std::max(Bytes(m.height / 2 * 3) * all.width,  //
-                                          Bytes(m.width / 2 * 3) * all.height)
-                               : Bytes(all.width) * all.height;
-    const Bytes rows = (Bytes(roi.width) * pixel).roundedUp(32) * m.height;
-    return (Bytes(m.width) * pixel).roundedUp(32) + rows + (bordered * pixel).roundedUp(32) +
-           (16 * elementBytes + 64);
+    return passAreasSize(roi, odd(mask), elementBytes * channels) + (16 * elementBytes + 64);
+}
+
+// For one pass with the mask as it is given, not made odd.
+constexpr Bytes morphAdvBufferSize(Size roi, Size mask, QvlDataType type, int64_t channels) {
+    return passAreasSize(roi, mask, morphElementBytes(type) * channels) + (type == QVL_32F ? 96 : 32);
+}
+constexpr QvlStatus morphAdvGetBufferSize(QvlSize roi, QvlSize mask, QvlDataType type, int32_t channels,
+                                          int32_t* pSize) {
+    Check check;
+    check.notNull(pSize);
+    check.size(roi);
+    check.require(mask.width >= 1 && mask.height >= 1, QVL_ERR_MASK_SIZE);
+    check.require(channels == 1 || channels == 3 || channels == 4, QVL_ERR_SINGLE_CHANNEL);
+    check.require(type != QVL_1U && morphElementBytes(type) != 0, QVL_ERR_DATA_TYPE);
+    return check.report(morphAdvBufferSize(roi, mask, type, channels), pSize);
 }
 
 constexpr Bytes bitSpecSize(Size mask) { return (Bytes(mask.width) * mask.height).roundedUp(16) + 144; }
 
-// For one dilation or erosion of a bit image. The second sum grows with the square of the mask's height and
-// gives way where the buffers of so many passes would leave 32 bits.
-constexpr Bytes bitBufferSize(int64_t roiWidth, Size mask, int passes = 1) {
-    const Bytes w = mask.width, h = mask.height;
-    const Bytes needed = ((w + roiWidth) * 4).roundedUp(16) * h * 2 + 16;
-    const Bytes byRows =
-        ((w + (roiWidth - 1)) * h).roundedUp(32) + Bytes(roiWidth).roundedUp(32) * h + w.roundedUp(32) + 32;
+// What one dilation or erosion of a bit image needs.
+constexpr Bytes bitBufferNeeded(int64_t roiWidth, Size mask) {
+    return ((Bytes(mask.width) + roiWidth) * 4).roundedUp(16) * mask.height * 2 + 16;
+}
+
+// What is reported for it. The sum grows with the square of the mask's height; where it leaves 32 bits, only
+// what is needed is reported.
+constexpr Bytes bitBufferSize(int64_t roiWidth, Size mask) {
+    const Bytes w = mask.width, h = mask.height, needed = bitBufferNeeded(roiWidth, mask);
+    const Bytes byRows = morphAdvBufferSize({roiWidth, 1}, mask, QVL_8U, 1);
     const Bytes bySquare = h * 40 + 8 + (h * h + 1) * (roiWidth + 32) + 32;
     const Bytes all =
         h * 16 + 64 + (h * 24).roundedUp(16) + std::max(byRows, bySquare) + (w * h).roundedUp(16);
-    return (all * passes).fits<int32_t>() ? std::max(needed, all) : needed;
+    return all.fits<int32_t>() ? std::max(needed, all) : needed;
 }
 
 // For the operations of two passes, from what one pass needs and the size of the image between the passes.

@@ -56,12 +56,12 @@ QvlStatus init(QvlMorphGrayState* pState, QvlSize roi, const Value* pMask, QvlSi
 }
 
 // A value of the element, added to 16 bytes of pixels. Bytes saturate in each sum, which leaves the same
-// extremum as saturating at the end.
+// extremum as saturating at the end. The value may be any int32, as a state made for floats is not refused.
 struct ByteSum {
     __m128i up, down;
     explicit ByteSum(int32_t value)
         : up(_mm_set1_epi8(static_cast<char>(std::max(value, 0)))),
-          down(_mm_set1_epi8(static_cast<char>(std::max(-value, 0)))) {}
+          down(_mm_set1_epi8(static_cast<char>(std::max(-int64_t{value}, int64_t{0})))) {}
     Simd<uint8_t> operator()(const uint8_t* p) const {
         return reinterpret_cast<Simd<uint8_t>>(_mm_subs_epu8(_mm_adds_epu8(loadAt<__m128i>(p), up), down));
     }
@@ -102,7 +102,7 @@ void morphBlock(View<const T> src, const Axis& across, const Axis& down, int64_t
             T copy[2 * block];
             const T* p = window(row, x + i - element.anchor.x, block + positions - 1, across, copy);
             for (int64_t k = 0; k < positions; ++k, values += sizeof(Value)) {
-                const Sum sum(loadAt<Value>(values));
+                const Sum sum{loadAt<Value>(values)};
                 for (int64_t v = 0; v < block / lanes; ++v) {
                     best[v] = Choice::of(sum(p + k + v * lanes), best[v]);
                 }

@@ -20,13 +20,17 @@ struct Family {
 };
 template <class GetSize, class Border, class Wide>
 Family(QvlDataType, GetSize, std::array<Border, 5>, std::array<Wide, 5>) -> Family<GetSize, Border, Wide>;
-#define FAMILY(type, form)                                                                                   \
-    Family(                                                                                                  \
-        type, &qvliMorphAdvGetSize_##form,                                                                   \
-        std::array{&qvliMorphOpenBorder_##form, &qvliMorphCloseBorder_##form, &qvliMorphTophatBorder_##form, \
-                   &qvliMorphBlackhatBorder_##form, &qvliMorphGradientBorder_##form},                        \
-        std::array{&qvliMorphOpen_##form##_L, &qvliMorphClose_##form##_L, &qvliMorphTophat_##form##_L,       \
-                   &qvliMorphBlackhat_##form##_L, &qvliMorphGradient_##form##_L})
+#define FAMILY(type, form)                                                                      \
+    Family {                                                                                    \
+        type, &qvliMorphAdvGetSize_##form,                                                      \
+            std::array{&qvliMorphOpenBorder_##form, &qvliMorphCloseBorder_##form,               \
+                       &qvliMorphTophatBorder_##form, &qvliMorphBlackhatBorder_##form,          \
+                       &qvliMorphGradientBorder_##form},                                        \
+            std::array {                                                                        \
+            &qvliMorphOpen_##form##_L, &qvliMorphClose_##form##_L, &qvliMorphTophat_##form##_L, \
+                &qvliMorphBlackhat_##form##_L, &qvliMorphGradient_##form##_L                    \
+        }                                                                                       \
+    }
 
 static const std::vector<Mask>& masks() {
     const auto all = [](int, int) { return true; };
@@ -378,7 +382,7 @@ TEST(MorphAdvanced, FirstFailureDecidesIn32BitForms) {
     for (const auto& [a, open, gradient] : cases) {
         Row row;
         float memory[64] = {}, dst[16];
-        const auto status = [&](auto function) {
+        const auto status = [&, &a = a](auto function) {
             return function(a.null ? nullptr : memory + 16, a.step, dst, a.step, {int(a.width), 1}, a.code,
                             a.hasValue ? memory : nullptr, row, row.buffer);
         };

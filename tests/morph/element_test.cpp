@@ -29,6 +29,12 @@ TEST(MorphSizes, AreReportedAsEver) {
          {3, 800},
          3 * 801 + 2 * (2400 + 144) + 64,
          810 * 1952 + 2 * (2 * 800 * 7696 + 16)},
+        // Here the two passes alone would fit, but not with the image between them.
+        {qvliMorphAdvGetSize_1u_C1R,
+         {1920, 1200},
+         {3, 741},
+         3 * 741 + 2 * (2224 + 144) + 64,
+         1940 * 1952 + 2 * (2 * 741 * 7696 + 16)},
     };
     for (const auto& c : cases) {
         int32_t spec = 0, buffer = 0;
@@ -91,6 +97,77 @@ TEST(MorphSizes, FirstFailureDecidesAndWritesNothing) {
     }
     EXPECT_EQ(QVL_ERR_SIZE_64, qvliMorphInit_L({big, 1}, nullptr, {1, 1}, QVL_8U, 1, nullptr));
     EXPECT_EQ(QVL_ERR_NULL_PTR, qvliErodeInit_L({big, 1}, nullptr, {1, 1}, nullptr));
+}
+
+template <class GetSize, class Init>
+static void expectSameRefusals(GetSize getSize, Init init) {
+    const std::vector<uint8_t> elements(9, 1);
+    const struct {
+        QvlSize roi, mask;
+        QvlStatus status;
+    } cases[] = {
+        {{10, 5}, {3, 3}, QVL_OK},
+        {{10, 5}, {INT32_MAX, 3}, QVL_ERR_SIZE},
+        {{INT32_MAX, 5}, {3, 3}, QVL_ERR_SIZE},
+        {{INT32_MIN, INT32_MIN}, {INT32_MIN, INT32_MIN}, QVL_ERR_SIZE},
+    };
+    for (const auto& c : cases) {
+        int32_t specSize = 0, bufferSize = 0;
+        EXPECT_EQ(c.status, getSize(c.roi, c.mask, &specSize, &bufferSize));
+        Buffer spec(specSize), buffer(bufferSize);
+        EXPECT_EQ(c.status, init(c.roi, elements.data(), c.mask, spec, buffer));
+    }
+}
+#define EXPECT_SAME_REFUSALS(form)                                                           \
+    expectSameRefusals(qvliMorphologyBorderGetSize_##form, qvliMorphologyBorderInit_##form); \
+    expectSameRefusals(qvliMorphAdvGetSize_##form, qvliMorphAdvInit_##form)
+
+TEST(MorphSizes, InitialisersRefuseWhatTheirQueriesRefuse) {
+    EXPECT_SAME_REFUSALS(1u_C1R);
+    EXPECT_SAME_REFUSALS(8u_C1R);
+    EXPECT_SAME_REFUSALS(8u_C3R);
+    EXPECT_SAME_REFUSALS(8u_C4R);
+    EXPECT_SAME_REFUSALS(16u_C1R);
+    EXPECT_SAME_REFUSALS(16s_C1R);
+    EXPECT_SAME_REFUSALS(32f_C1R);
+    EXPECT_SAME_REFUSALS(32f_C3R);
+    EXPECT_SAME_REFUSALS(32f_C4R);
+}
+
+TEST(MorphSizes, BitInitialiserClearsTheTemporaryImage) {
+    const uint8_t elements[9] = {1};
+    constexpr int passes = 2 * 788, temporary = 32 * 7;
+    Buffer spec(400);
+    std::vector<uint8_t> buffer(passes + temporary + 1, 7), expected = buffer;
+    std::fill_n(&expected[passes], temporary, 0);
+    ASSERT_EQ(QVL_OK, qvliMorphAdvInit_1u_C1R({10, 5}, elements, {3, 3}, spec, buffer.data()));
+    EXPECT_EQ(expected, buffer);
+}
+
+TEST(MorphSizes, OfOnePassWithTheMaskAsGiven) {
+    const struct {
+        QvlSize roi, mask;
+        QvlDataType type;
+        int32_t channels, sizeOrStatus;
+    } cases[] = {
+        {{10, 1}, {3, 3}, QVL_8U, 1, 64 + 3 * 32 + 32 + 32},        // the whole region: 12 x 3
+        {{100, 10}, {2, 4}, QVL_16S, 3, 3040 + 4 * 608 + 32 + 32},  // the top strip: 5 x 101
+        {{10, 100}, {4, 1}, QVL_16U, 1, 1024 + 32 + 32 + 32},       // the side strip: 5 x 100
+        {{10, 10}, {1, 1}, QVL_32F, 4, 160 + 32 + 96},
+        {{0, 1}, {0, 1}, QVL_1U, 2, QVL_ERR_SIZE},
+        {{1, 1}, {1, 0}, QVL_1U, 2, QVL_ERR_MASK_SIZE},
+        {{1, 1}, {1, 1}, QVL_1U, 2, QVL_ERR_SINGLE_CHANNEL},
+        {{1, 1}, {1, 1}, QVL_1U, 1, QVL_ERR_DATA_TYPE},
+        {{1, 1}, {1, 1}, QVL_32S, 1, QVL_ERR_DATA_TYPE},
+        {{INT32_MAX, 1}, {1, 1}, QVL_8U, 1, QVL_ERR_SIZE},
+    };
+    for (const auto& c : cases) {
+        int32_t size = 0;
+        EXPECT_EQ(std::min(c.sizeOrStatus, 0),
+                  qvl::morphAdvGetBufferSize(c.roi, c.mask, c.type, c.channels, &size));
+        EXPECT_EQ(std::max(c.sizeOrStatus, 0), size);
+    }
+    EXPECT_EQ(QVL_ERR_NULL_PTR, qvl::morphAdvGetBufferSize({0, 1}, {1, 1}, QVL_8U, 1, nullptr));
 }
 
 TEST(Element, TurnsAboutItsAnchor) {

@@ -127,6 +127,13 @@ TEST(GrayMorphology, ExtremeValues) {
     }
 }
 
+// The result means nothing, but the sanitisers must find nothing either.
+TEST(GrayMorphology, BytesWithAStateForFloats) {
+    Element<Floats> element({1, 1}, {0, 0}, {1, 1}, {-0.0f});  // the bits of the lowest int32
+    uint8_t src = 7, dst = 0;
+    EXPECT_EQ(QVL_OK, Bytes::dilate(&src, 1, &dst, 1, {1, 1}, QVL_BORDER_REPLICATE, element.state));
+}
+
 TEST(GrayMorphology, FirstFailureDecides) {
     const int32_t values[6] = {};
     int32_t bytes = -1;

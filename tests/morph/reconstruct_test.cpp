@@ -97,6 +97,21 @@ TEST(MorphReconstruct, NotANumberIsAWallAndEndsNothing) {
     expectReconstructed<double>(QVL_64F, qvliMorphReconstructErode_64f_C1IR, smaller, true);
 }
 
+TEST(MorphReconstruct, FollowsAWindingMask) {  // up and down every second column: a pass for each bend
+    Image<uint8_t> mask(161, 5), marker(161, 5);
+    mask.assign(
+        [](int64_t x, int64_t y, int64_t) { return x % 2 == 0 || y == (x % 4 == 1 ? 4 : 0) ? 200 : 0; });
+    int32_t bytes = 0;
+    ASSERT_EQ(QVL_OK, qvliMorphReconstructGetBufferSize(mask.size(), QVL_8U, 1, &bytes));
+    for (const QvlNorm norm : {QVL_NORM_INF, QVL_NORM_L1}) {
+        marker.assign([](int64_t x, int64_t y, int64_t) { return x + y == 0 ? 255 : 0; });
+        Buffer buffer(bytes);
+        ASSERT_EQ(QVL_OK, qvliMorphReconstructDilate_8u_C1IR(mask.data(), mask.step(), marker.data(),
+                                                             marker.step(), mask.size(), buffer, norm));
+        for (int y = 0; y < 5; ++y) EXPECT_EQ(0, std::memcmp(&mask.at(0, y), &marker.at(0, y), 161));
+    }
+}
+
 TEST(MorphReconstruct, ZerosHaveTheSignOfTheMask) {
     Image<float> mask(9, 2), marker(9, 2);  // vectors, single pixels and a second row
     mask.assign([](int64_t x, int64_t y, int64_t) { return (x + y) % 2 ? -0.0f : 0.0f; });

@@ -1,0 +1,43 @@
+// Maxima and minima along one row and across two. Choice is Larger or Smaller. No export calls them:
+// reconstruction does both in one step.
+#pragma once
+
+#include "core/check.h"
+#include "core/unaligned.h"
+#include "morph/engine.h"
+#include "simd/simd.h"
+
+namespace qvl {
+
+// What `slide` needs to know of a row with one element for each pixel.
+template <class T>
+struct PlainRows {
+    using Row = const T*;
+    static int64_t length(int64_t n) { return n; }
+    static Row from(Row row, int64_t x) { return row + x; }
+};
+
+// dst[x] = the extreme of those of src[x - anchor] .. src[x - anchor + window - 1] that lie in the row.
+// `scratch` holds length + window - 1 elements.
+template <class Choice, class T>
+void morphReconstructRow(const T* src, T* dst, int64_t length, int64_t window, int64_t anchor, T* scratch) {
+    // A window that reaches beyond an end holds that end's pixel, so replicating it changes nothing.
+    extendRow(scratch, src, -anchor, length + window - 1, {length, QVL_BORDER_REPLICATE}, T{});
+    slide<Choice>(PlainRows<T>(), dst, scratch, length, window, 0);
+}
+
+// dst[i] = the extreme of a[i] and b[i]; b[i] where they are equal or one is a NaN. The rows may lie at any
+// address, and dst may be one of the others.
+template <class Choice, class T>
+QvlStatus reconstructVec(const T* a, const T* b, T* dst, int64_t length) {
+    Check check;
+    check.notNull(a, b, dst);
+    check.require(length >= 1, QVL_ERR_SIZE);
+    if (check.failed()) return check.status();
+
+#pragma GCC ivdep
+    for (int64_t i = 0; i < length; ++i) storeAt(dst + i, Choice::of(loadAt<T>(a + i), loadAt<T>(b + i)));
+    return QVL_OK;
+}
+
+}  // namespace qvl
