@@ -23,7 +23,8 @@ QVL_BEGIN_DECLS
  * Statuses, in this order: QVL_ERR_NULL_PTR (pSrc, ppDst, pKernel, pBuffer), QVL_ERR_SIZE (the region),
  * QVL_ERR_NULL_PTR (any of the rows, the border values of a C3 form whether used or not), QVL_ERR_SIZE (the
  * kernel), QVL_ERR_ANCHOR, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (a divisor of 0),
- * QVL_ERR_BORDER; 16s_C3R and 8u16s_C1R test the border before the divisor.
+ * QVL_ERR_BORDER, QVL_ERR_SIZE (a kernel so long that the size query refuses it); 16s_C3R and 8u16s_C1R test
+ * the border before the divisor.
  */
 
 /* The bytes of pBuffer, the same for every region. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */

@@ -1,3 +1,5 @@
+#include "filter/fixed_filter.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -25,7 +27,8 @@ double asItIs(double sum) { return sum; }
 // Compares a filter with its kernel on whole numbers, every border code and size.
 template <class Src, class Dst, class GetBufferSize, class Filter>
 void expectKernel(const Kernel& kernel, GetBufferSize getBufferSize, Filter filter,
-                  double (*finish)(double) = asItIs) {
+                  double (*finish)(double) = asItIs,
+                  const std::vector<QvlBorderType>& codes = filterBorders()) {
     const int taps = int(kernel.size());
     const QvlMaskSize mask = 11 * taps;
     const Src value = 201;
@@ -35,7 +38,7 @@ void expectKernel(const Kernel& kernel, GetBufferSize getBufferSize, Filter filt
         src.randomise(random, 0, 255);
         int32_t bytes = 0;
         ASSERT_EQ(QVL_OK, getBufferSize(size, mask, &bytes));
-        for (const QvlBorderType code : filterBorders()) {
+        for (const QvlBorderType code : codes) {
             Buffer buffer(bytes);
             Image<Dst> dst(size.width, size.height);
             ASSERT_EQ(QVL_OK, filter(src.data(), src.step(), dst.data(), dst.step(), size, mask, code, value,
@@ -51,6 +54,18 @@ void expectKernel(const Kernel& kernel, GetBufferSize getBufferSize, Filter filt
             }
         }
     }
+}
+
+// The same for the kinds of border that the exports refuse.
+template <class Filter, class Src, class Dst>
+void expectInnerKinds(const Kernel& kernel, double (*finish)(double) = asItIs) {
+    const auto filter = [](const Src* src, int srcStep, Dst* dst, int dstStep, QvlSize size, QvlMaskSize,
+                           QvlBorderType code, Src value, uint8_t* buffer) {
+        qvl::fixed_filter::run<Filter, Src, Dst>({src, srcStep}, {dst, dstStep}, size, {code}, value, buffer);
+        return QVL_OK;
+    };
+    expectKernel<Src, Dst>(kernel, qvliFilterLaplacianGetBufferSize_32f_C1R, filter, finish,
+                           withAnySides({qvl::borderWrap, qvl::borderMirrorWithEdge}));
 }
 
 }  // namespace
@@ -85,6 +100,15 @@ TEST(FixedFilter, LowpassIsTheMean) {
     expectKernel<uint8_t, uint8_t>(box5, qvliFilterLowpassGetBufferSize_8u_C1R,
                                    qvliFilterLowpassBorder_8u_C1R,
                                    [](double sum) { return std::floor(sum * 2621 / 65536); });
+}
+
+TEST(FixedFilter, WrapsAndMirrorsWithTheEdge) {
+    using namespace qvl::fixed_filter;
+    expectInnerKinds<Laplacian3, uint8_t, int16_t>(laplacian3);
+    expectInnerKinds<Laplacian5, float, float>(laplacian5);
+    expectInnerKinds<SobelCross<3>, float, float>(sobelCross3);
+    expectInnerKinds<SobelCross<5>, uint8_t, int16_t>(sobelCross5);
+    expectInnerKinds<Lowpass<3>, uint8_t, uint8_t>(box3, [](double sum) { return std::round(sum / 9); });
 }
 
 TEST(FixedFilter, FloatImagesInPlace) {

@@ -123,6 +123,19 @@ TEST(Gaussian, RoundsToNearestAndTruncatesOneForm) {
     }
 }
 
+TEST(Gaussian, LongKernelsKeepTheBrightness) {  // their weights are summed eight at a time
+    Image<float> image(3, 2);
+    Buffer buffer(10000);
+    for (const int k : {17, 37}) {
+        image.assign([](int64_t, int64_t, int64_t) { return 100.0f; });
+        Gaussian gaussian(image.size(), k, 0.3f * k, QVL_BORDER_REPLICATE, QVL_32F, 1);
+        ASSERT_EQ(QVL_OK,
+                  qvliFilterGaussianBorder_32f_C1R(image.data(), image.step(), image.data(), image.step(),
+                                                   image.size(), 0, gaussian.spec, buffer));
+        EXPECT_NEAR(100, image.at(1, 1), 1e-3) << k << " taps";
+    }
+}
+
 TEST(Gaussian, ReportsSizes) {
     int32_t spec = 0, buffer = 0;
     int64_t bufferL = 0;
@@ -132,6 +145,10 @@ TEST(Gaussian, ReportsSizes) {
     EXPECT_EQ(QVL_OK, qvliFilterGaussianGetSpecSize(5, QVL_32F, 3, &spec, &buffer));
     EXPECT_EQ(140, spec);
     EXPECT_EQ(64, buffer);
+    int64_t specL = 0;
+    EXPECT_EQ(QVL_OK, qvliFilterGaussianGetSpecSize_L(5, QVL_32F, 3, &specL, &bufferL));
+    EXPECT_EQ(140, specL);
+    EXPECT_EQ(64, bufferL);
     EXPECT_EQ(QVL_OK, qvliFilterGaussianGetBufferSize_L({1, 1}, 3, QVL_8U, 0xF5, 1, &bufferL));
     EXPECT_EQ(356, bufferL);
 

@@ -294,6 +294,8 @@ TEST(RowPipeline, FirstFailureDecides) {
         {p, value, 1, 3, 1, 12, 5, 0, QVL_ERR_BAD_ARG, QVL_ERR_BORDER},
         {p, value, 1, 3, 1, 12, 0x70, 1, QVL_ERR_BORDER, QVL_ERR_BORDER},
         {p, value, 1, 3, 1, 12, 1, 0, QVL_ERR_BAD_ARG, QVL_ERR_BAD_ARG},
+        {p, value, 1, INT32_MAX, 1, 12, 1, 0, QVL_ERR_BAD_ARG, QVL_ERR_BAD_ARG},
+        {p, value, 1, INT32_MAX, 1, 12, 1, 1, QVL_ERR_SIZE, QVL_ERR_SIZE},  // as the size query
         {p, value, 1, 3, 1, 12, 1, -1, QVL_OK, QVL_OK},
     };
     for (const auto& c : cases) {

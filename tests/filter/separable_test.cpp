@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <xmmintrin.h>
 
 #include <cmath>
 #include <limits>
@@ -91,8 +92,8 @@ void expectCorrelation(Filter filter, Spec<Tap>& spec, Roi size, const Image<Src
     }
 }
 
-template <class Tap, class Src, class Dst, int C, class Filter>
-void expectCorrelations(Filter filter, QvlDataType dataType) {
+template <class Tap, class Src, class Dst, int C, class Filter, class FilterL>
+void expectCorrelations(Filter filter, FilterL filterL, QvlDataType dataType) {
     Random random(C);
     const Src value[] = {3, 4, 5, 6};
     for (const Kernel kernel :
@@ -101,30 +102,37 @@ void expectCorrelations(Filter filter, QvlDataType dataType) {
         for (const Roi size : {Roi{1, 1}, {2, 3}, {5, 2}, {11, 9}, {40, 6}}) {
             Image<Src> src(size.width, size.height, C, 5);
             src.randomise(random, std::is_unsigned_v<Src> ? 0 : -20, 40);
-            expectCorrelation<Dst, C>(filter, spec, size, src, value);
+            if (random(0, 1)) {
+                expectCorrelation<Dst, C>(filter, spec, size, src, value);
+            } else {
+                expectCorrelation<Dst, C>(filterL, spec, size, src, value);
+            }
             if (testing::Test::HasFatalFailure()) return;
         }
     }
 }
 
+#define EXPECT_CORRELATIONS(form, Tap, Src, Dst, C, type) \
+    expectCorrelations<Tap, Src, Dst, C>(qvliFilterSeparable_##form, qvliFilterSeparable_##form##_L, type)
+
 }  // namespace
 
 TEST(Separable, CorrelatesEveryTypeBorderAndKernel) {
-    expectCorrelations<int16_t, uint8_t, uint8_t, 1>(qvliFilterSeparable_8u_C1R, QVL_8U);
-    expectCorrelations<int16_t, uint8_t, uint8_t, 3>(qvliFilterSeparable_8u_C3R_L, QVL_8U);
-    expectCorrelations<int16_t, uint8_t, uint8_t, 4>(qvliFilterSeparable_8u_C4R, QVL_8U);
-    expectCorrelations<int16_t, uint8_t, int16_t, 1>(qvliFilterSeparable_8u16s_C1R_L, QVL_8U);
-    expectCorrelations<int16_t, uint8_t, int16_t, 3>(qvliFilterSeparable_8u16s_C3R, QVL_8U);
-    expectCorrelations<int16_t, uint8_t, int16_t, 4>(qvliFilterSeparable_8u16s_C4R_L, QVL_8U);
-    expectCorrelations<int16_t, int16_t, int16_t, 1>(qvliFilterSeparable_16s_C1R, QVL_16S);
-    expectCorrelations<int16_t, int16_t, int16_t, 3>(qvliFilterSeparable_16s_C3R_L, QVL_16S);
-    expectCorrelations<int16_t, int16_t, int16_t, 4>(qvliFilterSeparable_16s_C4R, QVL_16S);
-    expectCorrelations<float, uint16_t, uint16_t, 1>(qvliFilterSeparable_16u_C1R_L, QVL_16U);
-    expectCorrelations<float, uint16_t, uint16_t, 3>(qvliFilterSeparable_16u_C3R, QVL_16U);
-    expectCorrelations<float, uint16_t, uint16_t, 4>(qvliFilterSeparable_16u_C4R_L, QVL_16U);
-    expectCorrelations<float, float, float, 1>(qvliFilterSeparable_32f_C1R, QVL_32F);
-    expectCorrelations<float, float, float, 3>(qvliFilterSeparable_32f_C3R_L, QVL_32F);
-    expectCorrelations<float, float, float, 4>(qvliFilterSeparable_32f_C4R, QVL_32F);
+    EXPECT_CORRELATIONS(8u_C1R, int16_t, uint8_t, uint8_t, 1, QVL_8U);
+    EXPECT_CORRELATIONS(8u_C3R, int16_t, uint8_t, uint8_t, 3, QVL_8U);
+    EXPECT_CORRELATIONS(8u_C4R, int16_t, uint8_t, uint8_t, 4, QVL_8U);
+    EXPECT_CORRELATIONS(8u16s_C1R, int16_t, uint8_t, int16_t, 1, QVL_8U);
+    EXPECT_CORRELATIONS(8u16s_C3R, int16_t, uint8_t, int16_t, 3, QVL_8U);
+    EXPECT_CORRELATIONS(8u16s_C4R, int16_t, uint8_t, int16_t, 4, QVL_8U);
+    EXPECT_CORRELATIONS(16s_C1R, int16_t, int16_t, int16_t, 1, QVL_16S);
+    EXPECT_CORRELATIONS(16s_C3R, int16_t, int16_t, int16_t, 3, QVL_16S);
+    EXPECT_CORRELATIONS(16s_C4R, int16_t, int16_t, int16_t, 4, QVL_16S);
+    EXPECT_CORRELATIONS(16u_C1R, float, uint16_t, uint16_t, 1, QVL_16U);
+    EXPECT_CORRELATIONS(16u_C3R, float, uint16_t, uint16_t, 3, QVL_16U);
+    EXPECT_CORRELATIONS(16u_C4R, float, uint16_t, uint16_t, 4, QVL_16U);
+    EXPECT_CORRELATIONS(32f_C1R, float, float, float, 1, QVL_32F);
+    EXPECT_CORRELATIONS(32f_C3R, float, float, float, 3, QVL_32F);
+    EXPECT_CORRELATIONS(32f_C4R, float, float, float, 4, QVL_32F);
 }
 
 namespace {
@@ -173,6 +181,25 @@ TEST(Separable, SumsStartFromZero) {
     ASSERT_EQ(QVL_OK, qvliFilterSeparable_32f_C1R(image.data(), image.step(), image.data(), image.step(),
                                                   image.size(), QVL_BORDER_REPLICATE, 0, spec, buffer));
     for (int x = 0; x < 21; ++x) EXPECT_FALSE(std::signbit(image.at(x, 0))) << x;
+}
+
+TEST(Separable, DenormalsNeitherTrapNorRaiseTheirFlag) {
+    const float tap = 1;
+    Buffer spec(200), buffer(1000);
+    ASSERT_EQ(QVL_OK, qvliFilterSeparableInit_32f(&tap, &tap, {1, 1}, QVL_32F, 1, spec));
+    const unsigned usual = _mm_getcsr() & ~_MM_EXCEPT_MASK, trapping = usual & ~_MM_MASK_DENORM;
+    for (const unsigned control : {usual, trapping}) {
+        const float src = std::numeric_limits<float>::denorm_min();
+        float dst = 0;
+        _mm_setcsr(control);
+        const QvlStatus status =
+            qvliFilterSeparable_32f_C1R(&src, 4, &dst, 4, {1, 1}, QVL_BORDER_REPLICATE, 0, spec, buffer);
+        const unsigned after = _mm_getcsr();
+        _mm_setcsr(usual);
+        EXPECT_EQ(QVL_OK, status);
+        EXPECT_EQ(control, after);
+        EXPECT_EQ(src, dst);
+    }
 }
 
 TEST(Separable, ReportsTheSizesThatItNeeds) {

@@ -38,14 +38,20 @@ double correlate(const Image<T>& src, int64_t x, int64_t y, int64_t c, int width
     return sum;
 }
 
+// The codes of these kinds with every choice of sides in memory.
+inline std::vector<QvlBorderType> withAnySides(std::initializer_list<QvlBorderType> kinds) {
+    std::vector<QvlBorderType> codes;
+    for (QvlBorderType sides = 0; sides <= QVL_BORDER_IN_MEMORY; sides += 0x10) {
+        for (const QvlBorderType kind : kinds) codes.push_back(sides | kind);
+    }
+    return codes;
+}
+
 // Every border code that most filters accept.
 inline std::vector<QvlBorderType> filterBorders() {
-    std::vector<QvlBorderType> codes{QVL_BORDER_IN_MEMORY};
-    for (QvlBorderType sides = 0; sides <= QVL_BORDER_IN_MEMORY; sides += 0x10) {
-        for (const auto kind : {QVL_BORDER_REPLICATE, QVL_BORDER_MIRROR, QVL_BORDER_CONSTANT}) {
-            codes.push_back(sides | kind);
-        }
-    }
+    std::vector<QvlBorderType> codes =
+        withAnySides({QVL_BORDER_REPLICATE, QVL_BORDER_MIRROR, QVL_BORDER_CONSTANT});
+    codes.insert(codes.begin(), QVL_BORDER_IN_MEMORY);
     return codes;
 }
 
