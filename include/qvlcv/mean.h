@@ -19,7 +19,7 @@ QVL_API QvlStatus QVL_CALL qvliMean_16u_C1MR(const uint16_t* pSrc, int32_t srcSt
 QVL_API QvlStatus QVL_CALL qvliMean_32f_C1MR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
                                              int32_t maskStep, QvlSize roi, double* pMean);
 
-/* The same for channel coi (1 to 3) of three. */
+/* The same for channel coi (1 to 3) of three. Here floats are summed in double precision throughout. */
 QVL_API QvlStatus QVL_CALL qvliMean_8u_C3CMR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
                                              int32_t maskStep, QvlSize roi, int32_t coi, double* pMean);
 QVL_API QvlStatus QVL_CALL qvliMean_16u_C3CMR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,

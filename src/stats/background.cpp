@@ -217,8 +217,8 @@ QvlStatus qvliFGMMForeground_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_
 
     const Learning learning(state->model, learningRate);
     for (int64_t y = 0, p = 0; y < roi.height; ++y) {
-        const uint8_t* from = View(pSrc, srcStep).row(y);
-        uint8_t* mask = View(pDst, dstStep).row(y);
+        const uint8_t* from = View{pSrc, srcStep}.row(y);
+        uint8_t* mask = View{pDst, dstStep}.row(y);
         for (int64_t x = 0; x < roi.width; ++x, ++p, from += 3) {
             const Colour pixel = {float(from[0]), float(from[1]), float(from[2])};
             mask[x] = learning.learn(state->gaussians(p), state->counts()[p], pixel);
@@ -237,7 +237,7 @@ QvlStatus qvliFGMMBackground_8u_C3R(uint8_t* pDst, int32_t dstStep, QvlSize roi,
     if (check.failed()) return check.status();
 
     for (int64_t y = 0, p = 0; y < roi.height; ++y) {
-        uint8_t* to = View(pDst, dstStep).row(y);
+        uint8_t* to = View{pDst, dstStep}.row(y);
         for (int64_t x = 0; x < roi.width; ++x, ++p, to += 3) {
             const int n = std::min<int>(state->counts()[p], state->model.componentCount);
             background(state->gaussians(p), n, state->model.backgroundWeight, to);

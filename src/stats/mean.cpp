@@ -2,8 +2,7 @@
 
 #include <cmath>
 
-#include "stats/gather.h"
-#include "stats/reduce.h"
+#include "stats/mean.h"
 
 namespace qvl {
 namespace {
@@ -22,22 +21,12 @@ Check checkArguments(View<const T> src, const Selection& which, Size roi) {
     return check;
 }
 
-// Exact for integers.
-template <class T>
-using Total = std::conditional_t<std::integral<T>, uint64_t, double>;
-
 template <class T>
 QvlStatus mean(View<const T> src, const Selection& which, Size roi, double* pMean) {
     if (!pMean) return QVL_ERR_NULL_PTR;
     if (const Check check = checkArguments(src, which, roi); check.failed()) return check.status();
 
-    Gather<T> gather(src, which);
-    Total<T> total = 0;
-    int64_t count = 0;
-    eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) {
-        total += sum(gather(x, y, n), n);
-        count += which.count(x, y, n);
-    });
+    const auto [total, count] = sumSelected(src, which, roi);
     *pMean = count == 0 ? 0 : double(total) / double(count);
     return QVL_OK;
 }
@@ -70,16 +59,7 @@ template <class T>
 QvlStatus meanStdDev(View<const T> src, const Selection& which, Size roi, double* pMean, double* pStdDev) {
     if (const Check check = checkArguments(src, which, roi); check.failed()) return check.status();
 
-    Gather<T> gather(src, which);
-    Total<T> total = 0, squares = 0;
-    int64_t count = 0;
-    eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) {
-        const T* values = gather(x, y, n);
-        total += sum(values, n);
-        squares += sumOfSquares(values, n);
-        count += which.count(x, y, n);
-    });
-
+    const auto [total, squares, count] = sumSelectedWithSquares(src, which, roi);
     double mean = 0, deviation = 0;
     if (count != 0) {
         const double share = 1.0 / double(count);

@@ -36,6 +36,17 @@ inline double sumOfSquares(const float* values, int64_t n) {
     return sumOfFloats(values, n, [](auto value) { return value * value; });
 }
 
+// The exception: every addition in double.
+inline double sumInDouble(const float* values, int64_t n) {
+    double lanes[4] = {};
+    int64_t i = 0;
+    for (; i + 4 <= n; i += 4) {
+        for (int k = 0; k < 4; ++k) lanes[k] += values[i + k];
+    }
+    for (; i < n; ++i) lanes[0] += values[i];
+    return (lanes[0] + lanes[2]) + (lanes[1] + lanes[3]);
+}
+
 // Sums of integers are exact, of up to 2^15 values.
 inline uint64_t sum(const uint16_t* values, int64_t n) {
     uint32_t total = 0;
@@ -47,8 +58,18 @@ inline uint64_t sumOfSquares(const uint16_t* values, int64_t n) {
     for (int64_t i = 0; i < n; ++i) total += uint32_t{values[i]} * values[i];
     return total;
 }
+inline int64_t sum(const int8_t* values, int64_t n) {
+    int32_t total = 0;
+    for (int64_t i = 0; i < n; ++i) total += values[i];
+    return total;
+}
+inline int64_t sumOfSquares(const int8_t* values, int64_t n) {
+    int32_t total = 0;
+    for (int64_t i = 0; i < n; ++i) total += values[i] * values[i];
+    return total;
+}
 
-// For bytes, instructions made for the purpose are two to four times as fast as the plain loops.
+// For unsigned bytes, instructions made for the purpose are two to four times as fast as the plain loops.
 template <class Vector, class Single>
 inline uint64_t sumOfBytes(const uint8_t* values, int64_t n, Vector sixteen, Single one) {
     __m128i lanes = _mm_setzero_si128();

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <limits>
+#include <memory>
 
 #include "qvlcv.h"
 #include "support/image.h"
@@ -83,4 +84,12 @@ TEST(AbsDiff, FirstFailureDecides) {
     uint8_t bytes[15] = {};
     EXPECT_EQ(QVL_ERR_STEP, qvliAbsDiff_8u_C3R(bytes, 15, bytes, 14, bytes, 15, {5, 1}))
         << "rows of 3 x width bytes";
+}
+
+TEST(AbsDiff, RowsBeyondTwoGigabytes) {
+    constexpr int64_t step = (1 << 30) + 1;
+    const std::unique_ptr<uint8_t[]> image(new uint8_t[2 * step + 1]);  // only three pages are touched
+    for (int y = 0; y < 3; ++y) image[y * step] = uint8_t(y);
+    ASSERT_EQ(QVL_OK, qvliAbsDiffC_8u_C1R(image.get(), step, image.get(), step, {1, 3}, 10));
+    for (int y = 0; y < 3; ++y) EXPECT_EQ(10 - y, image[y * step]);
 }

@@ -55,6 +55,23 @@ TEST(Mean, StdDevOfLittleChange) {
     EXPECT_EQ(0.125, deviation);
 }
 
+TEST(Mean, OfAFloatChannelIsSummedInDouble) {
+    const struct {
+        std::vector<float> values;
+        double mean;
+    } cases[] = {{{1e8f, 1, -1e8f}, 1.0 / 3}, {std::vector(9, 3e38f), 3e38f}};
+    for (const auto& c : cases) {
+        const int width = int(c.values.size());
+        Image<float> image(width, 1, 3);
+        image.assign([&](int64_t x, int64_t, int64_t) { return c.values[x]; });
+        const std::vector<uint8_t> mask(width, 1);
+        double mean = -1;
+        ASSERT_EQ(QVL_OK,
+                  qvliMean_32f_C3CMR(image.data(), image.step(), mask.data(), width, image.size(), 2, &mean));
+        EXPECT_EQ(c.mean, mean);
+    }
+}
+
 TEST(Mean, LongRowsOfGreatValues) {
     Image<uint16_t> image(140000, 2);
     Image<uint8_t> mask(140000, 2);

@@ -1,0 +1,105 @@
+// What norms measure, before any root or quotient is taken.
+#pragma once
+
+#include "stats/distance.h"
+#include "stats/gather.h"
+#include "stats/reduce.h"
+
+namespace qvl::norms {
+
+inline float magnitude(float value) { return std::fabs(value); }
+inline F4 magnitude(F4 value) { return _mm_andnot_ps(_mm_set1_ps(-0.0f), value); }
+
+inline double sumOfMagnitudes(const float* values, int64_t n) {
+    return sumOfFloats(values, n, [](auto value) { return magnitude(value); });
+}
+template <std::unsigned_integral T>
+uint64_t sumOfMagnitudes(const T* values, int64_t n) {
+    return sum(values, n);
+}
+
+inline double largest(const float* values, int64_t n) {
+    const double total = sumOfMagnitudes(values, n);
+    if (std::isnan(total)) return total;  // the comparisons below would pass over a NaN
+    return reduce(
+        values, n, 0, [](auto a, auto b) { return b > a ? b : a; },
+        [](auto value) { return magnitude(value); });
+}
+template <std::unsigned_integral T>
+double largest(const T* values, int64_t n) {
+    T most = 0;
+    for (int64_t i = 0; i < n; ++i) most = std::max(most, values[i]);
+    return most;
+}
+
+// The largest magnitude, the sum of the magnitudes or the sum of the squares of many values.
+template <QvlNorm norm, class T>
+class Measure {
+  public:
+    template <class Value>
+    void add(const Value* values, int64_t n) {
+        if constexpr (std::same_as<Value, int8_t>) {
+            uint8_t magnitudes[chunkSize];
+            for (int64_t i = 0; i < n; ++i) magnitudes[i] = static_cast<uint8_t>(std::abs(values[i]));
+            add(magnitudes, n);
+        } else if constexpr (norm == QVL_NORM_INF) {
+            const double most = largest(values, n);
+            if (!(most <= total_ || std::isnan(total_))) total_ = most;  // a NaN stays
+        } else if constexpr (norm == QVL_NORM_L1) {
+            total_ += sumOfMagnitudes(values, n);
+        } else if constexpr (std::same_as<T, uint16_t>) {  // squares in single precision
+            total_ += sumOfFloats(values, n, [](auto value) { return value * value; });
+        } else {
+            total_ += sumOfSquares(values, n);
+        }
+    }
+    // Images of floats are measured in single precision.
+    double total() const { return std::same_as<T, float> ? static_cast<float>(total_) : total_; }
+
+  private:
+    double total_ = 0;
+};
+
+// Gathers |a - b|. Norms always have a mask.
+template <class T>
+class GatherDifference {
+  public:
+    // Signed bytes lie up to 255 apart.
+    using Distance = std::conditional_t<std::same_as<T, int8_t>, uint8_t, T>;
+
+    GatherDifference(View<const T> a, View<const T> b, const Selection& which)
+        : a_(a, {.coi = which.coi}), b_(b, {.coi = which.coi}), mask_(*which.mask) {}
+
+    const Distance* operator()(int64_t x, int64_t y, int64_t n) {
+        const T *a = a_(x, y, n), *b = b_(x, y, n);
+        const uint8_t* mask = mask_.row(y) + x;
+        for (int64_t i = 0; i < n; ++i) {
+            const Distance apart = distance(a[i], b[i]);
+            block_[i] = mask[i] != 0 ? apart : 0;
+        }
+        return block_;
+    }
+
+  private:
+    Gather<T> a_, b_;
+    View<const uint8_t> mask_;
+    alignas(16) Distance block_[chunkSize];
+};
+
+struct RelativeTotals {
+    double difference, reference;
+};
+
+template <QvlNorm kind, class T>
+RelativeTotals measureRelative(View<const T> src, View<const T> reference, const Selection& which, Size roi) {
+    GatherDifference<T> gather(src, reference, which);
+    Gather<T> gatherReference(reference, which);
+    Measure<kind, T> differences, references;
+    eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) {
+        differences.add(gather(x, y, n), n);
+        references.add(gatherReference(x, y, n), n);
+    });
+    return {differences.total(), references.total()};
+}
+
+}  // namespace qvl::norms
