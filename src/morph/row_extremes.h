@@ -2,10 +2,9 @@
 // reconstruction does both in one step.
 #pragma once
 
-#include "core/check.h"
-#include "core/unaligned.h"
 #include "morph/engine.h"
 #include "simd/simd.h"
+#include "vector/elements.h"
 
 namespace qvl {
 
@@ -30,14 +29,9 @@ void morphReconstructRow(const T* src, T* dst, int64_t length, int64_t window, i
 // address, and dst may be one of the others.
 template <class Choice, class T>
 QvlStatus reconstructVec(const T* a, const T* b, T* dst, int64_t length) {
-    Check check;
-    check.notNull(a, b, dst);
-    check.require(length >= 1, QVL_ERR_SIZE);
-    if (check.failed()) return check.status();
-
-#pragma GCC ivdep
-    for (int64_t i = 0; i < length; ++i) storeAt(dst + i, Choice::of(loadAt<T>(a + i), loadAt<T>(b + i)));
-    return QVL_OK;
+    const Check check = checkVectors(length, a, b, dst);
+    if (!check.failed()) eachElement(a, b, dst, length, [](T x, T y) { return Choice::of(x, y); });
+    return check.status();
 }
 
 }  // namespace qvl

@@ -1,7 +1,6 @@
 #include "qvlcv/min_max.h"
 
-#include "stats/gather.h"
-#include "vector/extremes.h"
+#include "stats/min_max.h"
 
 namespace qvl {
 namespace {
@@ -55,15 +54,9 @@ QvlStatus minMaxIndx(View<const T> src, const Selection& which, Size roi, float*
     if (first) {
         // An unselected pixel changes nothing when it repeats a selected one.
         Gather<T> gather(src, which, src.row(first->y)[which.element(first->x)]);
-        ValueRange<T> all = rangeOf(src.data, 0);
-        int64_t minRow = 0, maxRow = 0;
-        eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) {
-            const ValueRange<T> chunk = rangeOf(gather(x, y, n), n);
-            if (chunk.low < all.low) all.low = chunk.low, minRow = y;
-            if (chunk.high > all.high) all.high = chunk.high, maxRow = y;
-        });
-        min = firstEqual(all.low, minRow, src, which, roi);
-        max = firstEqual(all.high, maxRow, src, which, roi);
+        const ExtremeRows<T> found = findExtremeRows(gather, roi);
+        min = firstEqual(found.range.low, found.lowRow, src, which, roi);
+        max = firstEqual(found.range.high, found.highRow, src, which, roi);
     }
     if (pMinVal) *pMinVal = min.value;
     if (pMaxVal) *pMaxVal = max.value;

@@ -167,6 +167,26 @@ TEST(Eigen, WithoutBorderArgumentsReplicatesAndMayRunInPlace) {
     }
 }
 
+TEST(Eigen, BytesWithoutBorderArgumentsReplicate) {
+    Random random;
+    Image<uint8_t> src(21, 9);
+    Image<float> six(21, 9, 6), one(21, 9);
+    src.randomise(random, 0, 255);
+    const Options with{0, 3, 5};
+    int32_t bytes = 0;
+    ASSERT_EQ(QVL_OK,
+              qvliEigenValsVecsGetBufferSize_8u32f_C1R(src.size(), with.aperture, with.window, &bytes));
+    Buffer buffer(bytes);
+    ASSERT_EQ(QVL_OK, qvliEigenValsVecs_8u32f_C1R(src.data(), src.step(), six.data(), six.step(), src.size(),
+                                                  with.kernelType, with.aperture, with.window, buffer));
+    ASSERT_EQ(QVL_OK, qvliMinEigenVal_8u32f_C1R(src.data(), src.step(), one.data(), one.step(), src.size(),
+                                                with.kernelType, with.aperture, with.window, buffer));
+    const std::vector<Matrix> expected = matrices(src, with, QVL_BORDER_REPLICATE, 0);
+    for (int i = 0; i < 21 * 9; ++i) {
+        expectEigen(expected[i], with.kernelType, &six.at(i % 21, i / 21), one.at(i % 21, i / 21));
+    }
+}
+
 TEST(Eigen, AxesBelongToTheirEigenvalues) {
     const int wave[] = {0, 3, 0, -3};  // its derivatives cancel over three rows, their squares do not
     Image<float> src(12, 12), turned(12, 12), flat(12, 12), edge(12, 12);

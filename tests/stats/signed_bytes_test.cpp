@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "stats/mean.h"
+#include "stats/min_max.h"
 #include "stats/norm.h"
 #include "stats/sample.h"
 
@@ -65,4 +66,19 @@ TEST(SignedBytes, RelativeNorms) {
         expectRelative<QVL_NORM_L1>(a, b);
         expectRelative<QVL_NORM_L2>(a, b);
     });
+}
+
+TEST(SignedBytes, RowsOfTheExtremes) {
+    Image<int8_t> image(37, 4);
+    image.assign([](int64_t x, int64_t, int64_t) { return int8_t(x - 18); });
+    image.at(3, 1) = image.at(0, 3) = -128;
+    image.at(36, 2) = image.at(5, 3) = 100;
+    Gather<int8_t> gather({image.data(), image.step()}, {});
+    const auto found = [&](ExtremeRows<int8_t> start) {
+        const auto [range, lowRow, highRow] = findExtremeRows(gather, image.size(), start);
+        return std::vector<int64_t>{range.low, lowRow, range.high, highRow};
+    };
+    EXPECT_EQ((std::vector<int64_t>{-128, 1, 100, 2}), found({}));
+    EXPECT_EQ((std::vector<int64_t>{-128, 1, 100, 9}), found({{0, 100}, 9, 9}))
+        << "an equal value replaces nothing";
 }
