@@ -20,6 +20,8 @@ struct View {
         using Byte = std::conditional_t<std::is_const_v<T>, const std::byte, std::byte>;
         return reinterpret_cast<T*>(reinterpret_cast<Byte*>(data) + y * step);
     }
+    // The part of the image whose first pixel is (x, y).
+    View from(ptrdiff_t x, ptrdiff_t y) const { return {row(y) + x, step}; }
     operator View<const T>() const { return {data, step}; }
 };
 template <class T>
