@@ -1,0 +1,93 @@
+/* Sparse optical flow: points followed from one image to the next by the pyramidal Lucas-Kanade method. */
+#ifndef QVLCV_OPTICAL_FLOW_H
+#define QVLCV_OPTICAL_FLOW_H
+
+#include "pyramid.h"
+#include "types.h"
+
+QVL_BEGIN_DECLS
+
+/* The window size and the working memory of the tracker. It serves one call at a time and must not be moved.
+ */
+typedef struct QvlOptFlowPyrLKState QvlOptFlowPyrLKState;
+
+/*
+ * The bytes of a state for windows of winSize x winSize pixels and images of dataType: QVL_8U, QVL_16U or
+ * QVL_32F. `hint` has no effect.
+ *
+ * `roi` bounds the memory, not the images. A level that is both narrower and lower than `roi` gets its
+ * derivatives once for all points; on the larger levels they are computed for each window. The first is
+ * faster where the windows cover the level several times. The two ways round differently.
+ *
+ * Statuses: QVL_ERR_SIZE (winSize or roi below 1), QVL_ERR_DATA_TYPE, QVL_ERR_NULL_PTR, QVL_ERR_SIZE (too
+ * many bytes).
+ */
+QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLKGetSize(int32_t winSize, QvlSize roi, QvlDataType dataType,
+                                                       int32_t hint, int32_t* pStateSize);
+
+/*
+ * Builds the state in pStateBuf and stores that address in *ppState.
+ *
+ * Statuses: QVL_ERR_SIZE (winSize or roi below 1), QVL_ERR_NULL_PTR, QVL_ERR_SIZE (too many bytes).
+ */
+QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLKInit_8u_C1R(QvlOptFlowPyrLKState** ppState, QvlSize roi,
+                                                           int32_t winSize, int32_t hint, uint8_t* pStateBuf);
+QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLKInit_16u_C1R(QvlOptFlowPyrLKState** ppState, QvlSize roi,
+                                                            int32_t winSize, int32_t hint,
+                                                            uint8_t* pStateBuf);
+QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLKInit_32f_C1R(QvlOptFlowPyrLKState** ppState, QvlSize roi,
+                                                            int32_t winSize, int32_t hint,
+                                                            uint8_t* pStateBuf);
+
+/*
+ * Finds the numFeat points pPrev of the image in pPyr1 again in the image in pPyr2, from level maxLev down to
+ * level 0. All coordinates are those of level 0.
+ *
+ * On each level, with I and J the windows around the point and around its estimate, Ix and Iy the Scharr
+ * derivatives of I, and sums over the part that lies inside the level in both windows, the estimate moves by
+ * the solution d of
+ *
+ *     | sum Ix Ix   sum Ix Iy |       | sum Ix (I - J) |
+ *     | sum Ix Iy   sum Iy Iy | d  =  | sum Iy (I - J) |
+ *
+ * until a step is shorter than `threshold` pixels of that level, two steps cancel each other, or maxIter
+ * steps are done.
+ *
+ *   pNext    is read and written: first estimates (a copy of pPrev if there are none), then the positions
+ * found. pStatus  0 for a point that was tracked; l + 1 for one that was lost on level l, because the windows
+ * have no part in common or the determinant is below DBL_EPSILON, as in a flat region. pError   the root mean
+ * square of I - J before the last step, without the last column and row; 0 for a lost point.
+ *
+ * A point whose windows have no part in common gets its last estimate in pNext. For other lost points pNext
+ * holds the first estimate or that of a smaller level.
+ *
+ * The entries 0 .. maxLev of both pyramids must exist. Their `level` is not read, and qvliPyramidInit may
+ * make fewer levels than it was asked for. Sizes and scales are those of pPyr1 for both. The records of
+ * qvliPyramidInit_L are not accepted. A level with a null image, a bad size or a bad step is no error of the
+ * call: the points that reach it get a status above 0, and their pError may be left unwritten.
+ *
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (numFeat below 1, or winSize is not that of the state),
+ * QVL_ERR_BAD_ARG (maxLev outside 0 .. QVL_OPT_FLOW_MAX_LEVEL, maxIter below 1, threshold negative or a NaN),
+ * QVL_ERR_BAD_SPEC (the state is too small: one for 16u serves all types, one for 32f also 8u).
+ */
+enum { QVL_OPT_FLOW_MAX_LEVEL = 126 };
+
+QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLK_8u_C1R(const QvlPyramid* pPyr1, const QvlPyramid* pPyr2,
+                                                       const QvlPoint32f* pPrev, QvlPoint32f* pNext,
+                                                       int8_t* pStatus, float* pError, int32_t numFeat,
+                                                       int32_t winSize, int32_t maxLev, int32_t maxIter,
+                                                       float threshold, QvlOptFlowPyrLKState* pState);
+QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLK_16u_C1R(const QvlPyramid* pPyr1, const QvlPyramid* pPyr2,
+                                                        const QvlPoint32f* pPrev, QvlPoint32f* pNext,
+                                                        int8_t* pStatus, float* pError, int32_t numFeat,
+                                                        int32_t winSize, int32_t maxLev, int32_t maxIter,
+                                                        float threshold, QvlOptFlowPyrLKState* pState);
+QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLK_32f_C1R(const QvlPyramid* pPyr1, const QvlPyramid* pPyr2,
+                                                        const QvlPoint32f* pPrev, QvlPoint32f* pNext,
+                                                        int8_t* pStatus, float* pError, int32_t numFeat,
+                                                        int32_t winSize, int32_t maxLev, int32_t maxIter,
+                                                        float threshold, QvlOptFlowPyrLKState* pState);
+
+QVL_END_DECLS
+
+#endif

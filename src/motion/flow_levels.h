@@ -1,0 +1,102 @@
+// The derivatives of a whole pyramid level, which the windows of all points on it are cut from.
+#pragma once
+
+#include <algorithm>
+#include <concepts>
+
+#include "core/check.h"
+#include "core/work_buffer.h"
+#include "core/write_only.h"
+#include "filter/derivatives.h"
+#include "image/view.h"
+#include "motion/flow_windows.h"
+#include "vector/convert.h"
+#include "vector/elements.h"
+#include "vector/rounding.h"
+
+namespace qvl {
+
+inline QvlStatus optFlowConvertRoi(View<const uint16_t> src, View<float> dst, Size roi) {
+    Check check;
+    check.notNull(src.data, dst.data);
+    check.size(roi);
+    check.require(src.step >= 1 && dst.step >= 1, QVL_ERR_STEP);
+    if (check.failed()) return check.status();
+
+    const WriteOnly out(Bytes(sizeof(uint16_t) + sizeof(float)) * roi.width * roi.height);
+    for (int64_t y = 0; y < roi.height; ++y) {
+        out.row(dst.row(y), roi.width,
+                [row = src.row(y)](int64_t first, int64_t n, float* to) { vecConvert(row + first, to, n); });
+    }
+    return QVL_OK;
+}
+
+// dst = product(src). The destination may be the source, so its rows stay in the caches.
+template <class T, class Product>
+QvlStatus multiplyRoi(View<const T> src, View<T> dst, Size roi, Product product) {
+    Check check;
+    check.notNull(src.data, dst.data);
+    check.size(roi);
+    if (check.failed()) return check.status();
+
+    for (int64_t y = 0; y < roi.height; ++y) eachElement(src.row(y), dst.row(y), roi.width, product);
+    return QVL_OK;
+}
+
+inline QvlStatus optFlowMulCRoi(View<const float> src, float factor, View<float> dst, Size roi) {
+    return multiplyRoi(src, dst, roi, [=](float value) { return value * factor; });
+}
+
+// dst = src x factor x 2^-scaleFactor, ties to even, saturated.
+inline QvlStatus optFlowMulCRoi(View<const int16_t> src, int16_t factor, View<int16_t> dst, Size roi,
+                                int32_t scaleFactor) {
+    // Without a scale factor, 32 bits are enough and the loop vectorises.
+    if (scaleFactor == 0) {
+        return multiplyRoi(src, dst, roi, [=](int16_t value) { return saturated<int16_t>(value * factor); });
+    }
+    return multiplyRoi(src, dst, roi,
+                       [=](int16_t value) { return scaleSaturated<int16_t>(value * factor, scaleFactor); });
+}
+
+// A plane with a column -1 and a row -1 of zeros. A window that starts a rounding error before the level
+// reads them, with a weight of that size.
+template <class T>
+View<T> takePaddedPlane(WorkBuffer& work, Size size) {
+    const int64_t length = size.width + 1;
+    const View<T> padded{work.take<T>(length * (size.height + 1)), length * int64_t{sizeof(T)}};
+    std::fill_n(padded.row(0), length, T{0});
+    for (int64_t y = 1; y <= size.height; ++y) padded.row(y)[0] = 0;
+    return padded.from(1, 1);
+}
+
+// The Scharr derivatives of a level in the units of its windows, in planes taken from `work`.
+template <class Src>
+Gradient<FlowSample<Src>> prepareFlowLevel(View<const Src> image, Size size, WorkBuffer work) {
+    using Sample = FlowSample<Src>;
+    constexpr int scharrX = 2, scharrY = 3, scharrGain = 32;
+    const Gradient<Sample> planes{takePaddedPlane<Sample>(work, size), takePaddedPlane<Sample>(work, size)};
+    const auto differentiate = [&]<class T>(View<const T> src) {
+        uint8_t* buffer = work.take<uint8_t>(derivativesSize<T>(size, 3));
+        eigenDerivMode<scharrY, T>(src, planes.y, size, QVL_MASK_3X3, QVL_BORDER_REPLICATE, 0, buffer);
+        eigenDerivMode<scharrX, T>(src, planes.x, size, QVL_MASK_3X3, QVL_BORDER_REPLICATE, 0, buffer);
+    };
+
+    if constexpr (std::same_as<Src, uint16_t>) {
+        const View<float> converted = takeRows<float>(work, size.height, size.width);
+        optFlowConvertRoi(image, converted, size);
+        optFlowMulCRoi(converted, 1.0f / scharrGain, converted, size);
+        differentiate(View<const float>(converted));
+    } else {
+        differentiate(image);
+        for (const View<Sample> plane : {planes.y, planes.x}) {
+            if constexpr (std::same_as<Src, float>) {
+                optFlowMulCRoi(plane, 1.0f / scharrGain, plane, size);
+            } else {
+                optFlowMulCRoi(plane, (1 << flowFractionBits<Src>) / scharrGain, plane, size, 0);
+            }
+        }
+    }
+    return planes;
+}
+
+}  // namespace qvl

@@ -1,0 +1,121 @@
+// The sums over the windows of a tracked point. Rows are read in whole vectors, so up to 15 bytes behind
+// their ends must exist; their values do not count.
+#pragma once
+
+#include <emmintrin.h>
+
+#include <array>
+#include <cstdint>
+
+#include "core/unaligned.h"
+#include "motion/flow_windows.h"
+#include "simd/simd.h"
+
+namespace qvl {
+
+// A sum of the products of the elements of vectors.
+template <class T>
+class ProductSum;
+
+template <>
+class ProductSum<float> {
+  public:
+    // With exact products, or with products rounded to float.
+    void add(F4 a, F4 b) { sum_ += low(a) * low(b) + high(a) * high(b); }
+    void addRounded(F4 a, F4 b) { sum_ += low(a * b) + high(a * b); }
+    double total() const { return sum_[0] + sum_[1]; }
+
+  private:
+    static __m128d low(F4 v) { return _mm_cvtps_pd(v); }
+    static __m128d high(F4 v) { return _mm_cvtps_pd(_mm_movehl_ps(v, v)); }
+
+    __m128d sum_{};
+};
+
+// Exact for up to 2^16 vectors, and faster than lanes of 64 bits: one sum wraps at 32 bits, and a second one,
+// of the upper halves of its terms, tells how often.
+template <>
+class ProductSum<int16_t> {
+  public:
+    void add(Simd<int16_t> a, Simd<int16_t> b) {
+        const __m128i terms = _mm_madd_epi16(reinterpret_cast<__m128i>(a), reinterpret_cast<__m128i>(b));
+        wrapped_ += reinterpret_cast<Simd<uint32_t>>(terms);
+        upperHalves_ += reinterpret_cast<Simd<int32_t>>(terms) >> 16;
+    }
+    void addRounded(Simd<int16_t> a, Simd<int16_t> b) { add(a, b); }
+    double total() const {
+        const Simd<uint32_t> lowerHalves = wrapped_ - (reinterpret_cast<Simd<uint32_t>>(upperHalves_) << 16);
+        int64_t sum = 0;
+        for (int i = 0; i < 4; ++i) sum += int64_t{upperHalves_[i]} * 0x10000 + lowerHalves[i];
+        return static_cast<double>(sum);
+    }
+
+  private:
+    Simd<uint32_t> wrapped_{};
+    Simd<int32_t> upperHalves_{};
+};
+
+// One vector of a block, in any of the windows. The elements beyond the last column are read as 0.
+template <class T>
+struct WindowVector {
+    int64_t x, y;
+    Simd<int8_t> inBlock;
+
+    Simd<T> of(View<T> window) const {
+        return reinterpret_cast<Simd<T>>(loadAt<Simd<int8_t>>(window.row(y) + x) & inBlock);
+    }
+};
+
+// Calls addTerms(sums, vector) for every vector of a block and returns the totals of the sums.
+template <class T, size_t count, class AddTerms>
+std::array<double, count> sumOverBlock(Size size, AddTerms addTerms) {
+    constexpr int64_t lanes = 16 / sizeof(T);
+    constexpr Simd<int8_t> byteIndex{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15};
+    std::array<double, count> totals{};
+    for (int64_t x = 0; x < size.width; x += lanes) {
+        const auto bytes = static_cast<int8_t>(std::min(lanes, size.width - x) * sizeof(T));
+        std::array<ProductSum<T>, count> sums;
+        for (int64_t y = 0; y < size.height; ++y) addTerms(sums, WindowVector<T>{x, y, byteIndex < bytes});
+        for (size_t i = 0; i < count; ++i) totals[i] += sums[i].total();
+    }
+    return totals;
+}
+
+// The same block in the window of the previous image (I), of the next image (J), and in the derivatives of I.
+template <class T>
+struct FlowBlock {
+    View<T> previous, next;
+    Gradient<T> gradient;
+    Size size;
+
+    // Ix Ix, Ix Iy and Iy Iy.
+    std::array<double, 3> gradientSums() const {
+        return sumOverBlock<T, 3>(size, [*this](auto& sums, WindowVector<T> vector) {
+            const Simd<T> dx = vector.of(gradient.x), dy = vector.of(gradient.y);
+            sums[0].addRounded(dx, dx);
+            sums[1].addRounded(dx, dy);
+            sums[2].addRounded(dy, dy);
+        });
+    }
+
+    // Ix (I - J) and Iy (I - J).
+    std::array<double, 2> mismatchSums() const {
+        return sumOverBlock<T, 2>(size, [*this](auto& sums, WindowVector<T> vector) {
+            const Simd<T> difference = vector.of(previous) - vector.of(next);
+            sums[0].add(vector.of(gradient.x), difference);
+            sums[1].add(vector.of(gradient.y), difference);
+        });
+    }
+
+    // The mean of (I - J)^2 without the last column and row; 0 if that is nothing, or a NaN.
+    double meanSquaredDifference() const {
+        const Size inner{size.width - 1, size.height - 1};
+        const auto [sum] = sumOverBlock<T, 1>(inner, [*this](auto& sums, WindowVector<T> vector) {
+            const Simd<T> difference = vector.of(previous) - vector.of(next);
+            sums[0].add(difference, difference);
+        });
+        return sum > 0 ? sum / static_cast<double>(inner.width * inner.height) : 0;
+    }
+};
+
+}  // namespace qvl
