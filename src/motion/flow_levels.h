@@ -71,10 +71,11 @@ View<T> takePaddedPlane(WorkBuffer& work, Size size) {
 
 // The Scharr derivatives of a level in the units of its windows, in planes taken from `work`.
 template <class Src>
-Gradient<FlowSample<Src>> prepareFlowLevel(View<const Src> image, Size size, WorkBuffer work) {
+FlowGradient<FlowSample<Src>> prepareFlowLevel(View<const Src> image, Size size, WorkBuffer work) {
     using Sample = FlowSample<Src>;
     constexpr int scharrX = 2, scharrY = 3, scharrGain = 32;
-    const Gradient<Sample> planes{takePaddedPlane<Sample>(work, size), takePaddedPlane<Sample>(work, size)};
+    const FlowGradient<Sample> planes{takePaddedPlane<Sample>(work, size),
+                                      takePaddedPlane<Sample>(work, size)};
     const auto differentiate = [&]<class T>(View<const T> src) {
         uint8_t* buffer = work.take<uint8_t>(derivativesSize<T>(size, 3));
         eigenDerivMode<scharrY, T>(src, planes.y, size, QVL_MASK_3X3, QVL_BORDER_REPLICATE, 0, buffer);

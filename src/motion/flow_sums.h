@@ -85,7 +85,7 @@ std::array<double, count> sumOverBlock(Size size, AddTerms addTerms) {
 template <class T>
 struct FlowBlock {
     View<T> previous, next;
-    Gradient<T> gradient;
+    FlowGradient<T> gradient;
     Size size;
 
     // Ix Ix, Ix Iy and Iy Iy.

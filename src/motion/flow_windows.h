@@ -20,15 +20,17 @@ inline constexpr int flowFractionBits = std::same_as<Src, uint8_t> ? 7 : 0;
 
 // The derivatives of a window or a level.
 template <class T>
-struct Gradient {
+struct FlowGradient {
     View<T> x, y;
 
-    Gradient from(int64_t column, int64_t row) const { return {x.from(column, row), y.from(column, row)}; }
+    FlowGradient from(int64_t column, int64_t row) const {
+        return {x.from(column, row), y.from(column, row)};
+    }
 };
 
 // The Scharr derivatives, divided by 32, of a block without its outermost columns and rows.
 template <class T>
-void optFlowWindowDeriv(View<const T> block, Size size, Gradient<T> dst) {
+void optFlowWindowDeriv(View<const T> block, Size size, FlowGradient<T> dst) {
     if (size.width < 3 || size.height < 3) return;
     // It walks down the columns, so that what the last two rows gave stays in registers.
     eachLane(size.width - 2, [=](auto lane, int64_t x) {

@@ -63,7 +63,7 @@ struct StopCriteria {
 
 // A part of a window.
 struct Area {
-    Span x, y;
+    IndexRange x, y;
 
     bool isEmpty() const { return x.count() < 1 || y.count() < 1; }
     Size size() const { return {x.count(), y.count()}; }
@@ -133,14 +133,14 @@ class PointTracker {
                                    gradient_.from(x, y));
     }
 
-    void gradientFromPlanes(Gradient<Sample> planes) {
+    void gradientFromPlanes(FlowGradient<Sample> planes) {
         if (valid_.isEmpty()) return;
         const float reach = static_cast<float>(winSize_ + 1) * 0.5f;
         const QvlPoint32f frame{centre_.x - reach, centre_.y - reach};
-        const Gradient<Sample> src =
+        const FlowGradient<Sample> src =
             planes.from(static_cast<int64_t>(std::floor(frame.x)) + 1 + valid_.x.first,
                         static_cast<int64_t>(std::floor(frame.y)) + 1 + valid_.y.first);
-        const Gradient<Sample> dst = gradient_.from(valid_.x.first, valid_.y.first);
+        const FlowGradient<Sample> dst = gradient_.from(valid_.x.first, valid_.y.first);
         interpolate(src.x, dst.x, valid_.size(), frame);
         interpolate(src.y, dst.y, valid_.size(), frame);
     }
@@ -219,7 +219,7 @@ class PointTracker {
     double squaredThreshold_;
     View<Sample> framed_;  // the window of the previous image, with one more sample on every side
     View<Sample> next_;
-    Gradient<Sample> gradient_;
+    FlowGradient<Sample> gradient_;
 
     QvlPoint32f centre_{};
     Area valid_{};    // where the previous window lies inside the level
@@ -249,7 +249,7 @@ void trackOnWholeLevel(PointTracker<Src>& tracker, const Level<Src>& level, int 
         return;
     }
 
-    const Gradient<FlowSample<Src>> planes = prepareFlowLevel(level.previous, level.size, work);
+    const FlowGradient<FlowSample<Src>> planes = prepareFlowLevel(level.previous, level.size, work);
     for (int32_t i = 0; i < points.count; ++i) {
         if (points.status[i] != l + 1) continue;
         tracker.loadPrevious(level, points.previous[i]);

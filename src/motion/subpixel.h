@@ -13,18 +13,18 @@
 namespace qvl {
 
 // The columns or rows first .. last; none if last < first.
-struct Span {
+struct IndexRange {
     int64_t first, last;
 
     int64_t count() const { return last - first + 1; }
-    bool operator==(const Span&) const = default;
+    bool operator==(const IndexRange&) const = default;
 };
 
 // Where a window lies on one axis of its source.
 struct WindowAxis {
-    int64_t origin;  // the source pixel at or before the first sample
-    float fraction;  // slightly negative where the origin was rounded up
-    Span valid;      // the samples with both source pixels inside; count() is at least 0
+    int64_t origin;    // the source pixel at or before the first sample
+    float fraction;    // slightly negative where the origin was rounded up
+    IndexRange valid;  // the samples with both source pixels inside; count() is at least 0
 
     WindowAxis(float centre, int64_t length, int64_t srcLength) {
         constexpr float farOutside = 0x1p40f;
@@ -139,13 +139,13 @@ void interpolateValidRange(View<const Src> src, View<Dst> dst, const WindowPlace
 template <class Src, class Dst, class Bilinear>
 void interpolateEdges(View<const Src> src, Size srcRoi, View<Dst> dst, Size dstRoi, const WindowPlace& place,
                       const Bilinear& bilinear) {
-    const Span columns = place.x.valid, rows = place.y.valid;
+    const IndexRange columns = place.x.valid, rows = place.y.valid;
     const int64_t lastColumn = srcRoi.width - 1;
     const auto fillSides = [&](Dst* out, Dst left, Dst right) {
         std::fill(out, out + columns.first, left);
         std::fill(out + (columns.last + 1), out + dstRoi.width, right);
     };
-    const auto fillEqualRows = [&](Span equalRows, const Src* edge) {
+    const auto fillEqualRows = [&](IndexRange equalRows, const Src* edge) {
         if (equalRows.count() == 0) return;
         Dst* out = dst.row(equalRows.first);
         fillSides(out, bilinear.template corner<Dst>(edge[0]),

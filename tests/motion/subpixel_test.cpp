@@ -137,7 +137,7 @@ void expectWindow(Call copy, const ValidRangeOnly* validOnly, const Image<Src>& 
                   QvlPoint32f centre, Scale... scaleFactor) {
     constexpr Dst untouched = 77;
     Image<Dst> dst(size.width, size.height);
-    dst.assign([](auto...) { return untouched; });
+    dst.assign([&](auto...) { return untouched; });
     QvlPoint min{}, max{};
     ASSERT_EQ(QVL_OK, copy(src.data(), src.step(), src.size(), dst.data(), dst.step(), size, centre, &min,
                            &max, scaleFactor...));

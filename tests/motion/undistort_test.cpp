@@ -65,7 +65,7 @@ void expectReadsAtTheMaps(Call call, int channels, int most) {
     for (const Camera& camera :
          {Camera{300, 40, 130.3f, 11.6f, -0.3f, 0.1f}, Camera{150, 30, 120.3f, 11.6f, 0.4f, 0.2f}}) {
         Image<T> dst(width, height, channels);
-        dst.assign([](auto...) { return untouched; });
+        dst.assign([&](auto...) { return untouched; });
         Image<T> buffered = dst;
         ASSERT_EQ(QVL_OK, undistort(call, src, dst, camera));
         ASSERT_EQ(QVL_OK, undistort(call, src, buffered, camera, Buffer(bytes)));
