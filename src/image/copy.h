@@ -1,10 +1,12 @@
-// Copy and fill a region of any pixel size.
+// Copy and fill a region of any pixel size, or a part of its pixels or channels. Any step will do, also a
+// negative one.
 #pragma once
 
 #include <algorithm>
 
 #include "core/write_only.h"
 #include "image/view.h"
+#include "vector/elements.h"
 
 namespace qvl {
 
@@ -24,8 +26,69 @@ template <class P>
 void fillRoi(View<P> dst, Size size, P value) {
     const WriteOnly out(Bytes(size.width) * size.height * sizeof(P));
     for (ptrdiff_t y = 0; y < size.height; ++y) {
-        out.row(dst.row(y), size.width, [&](int64_t, int64_t n, P* p) { std::fill_n(p, n, value); });
+        out.row(dst.row(y), size.width, [value](int64_t, int64_t n, P* to) {
+            for (int64_t i = 0; i < n; ++i) storeAt(to + i, value);
+        });
     }
+}
+
+// The tests of the checked copies and fills: the pointers, then the size.
+constexpr Check checkRoi(Size roi, const auto*... pointers) {
+    Check check;
+    check.notNull(pointers...);
+    check.size(roi);
+    return check;
+}
+
+template <class P>
+QvlStatus copyRoiChecked(View<const P> src, View<P> dst, Size roi) {
+    const Check check = checkRoi(roi, src.data, dst.data);
+    if (!check.failed()) copyRoi(src, dst, roi);
+    return check.status();
+}
+
+template <class P>
+QvlStatus setRoi(std::type_identity_t<P> value, View<P> dst, Size roi) {
+    const Check check = checkRoi(roi, dst.data);
+    if (!check.failed()) fillRoi(dst, roi, value);
+    return check.status();
+}
+
+// Copies the first three channels of pixels that have four elements T.
+template <class T>
+QvlStatus copyRoiKeepCh4(View<const T> src, View<T> dst, Size roi) {
+    const Check check = checkRoi(roi, src.data, dst.data);
+    if (check.failed()) return check.status();
+
+    using ThreeChannels = Pixel<3 * sizeof(T)>;
+    for (int64_t y = 0; y < roi.height; ++y) {
+        const T* from = src.row(y);
+        T* to = dst.row(y);
+        for (int64_t x = 0; x < roi.width; ++x) storeAt(to + 4 * x, loadAt<ThreeChannels>(from + 4 * x));
+    }
+    return QVL_OK;
+}
+
+// These two write the pixels of a row whose mask byte is not 0.
+template <class P>
+void rowSetMasked(std::type_identity_t<P> value, P* dst, int64_t count, const uint8_t* mask) {
+    eachElement(mask, dst, dst, count, [value](uint8_t selected, P old) { return selected ? value : old; });
+}
+template <class P>
+void rowCopyMasked(const P* src, P* dst, int64_t count, const uint8_t* mask) {
+    for (int64_t i = 0; i < count; ++i) {
+        if (mask[i] != 0) dst[i] = src[i];
+    }
+}
+
+// A row of one channel into the first channel of four, and back.
+template <class T>
+void rowScatter4(const T* src, T* dst, int64_t count) {
+    for (int64_t i = 0; i < count; ++i) dst[4 * i] = src[i];
+}
+template <class T>
+void rowGather4(const T* src, T* dst, int64_t count) {
+    for (int64_t i = 0; i < count; ++i) dst[i] = src[4 * i];
 }
 
 }  // namespace qvl

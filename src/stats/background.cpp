@@ -7,6 +7,7 @@
 #include "core/work_buffer.h"
 #include "image/view.h"
 #include "simd/lanes.h"
+#include "vector/convert.h"
 
 namespace qvl {
 namespace {
@@ -220,7 +221,8 @@ QvlStatus qvliFGMMForeground_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_
         const uint8_t* from = View{pSrc, srcStep}.row(y);
         uint8_t* mask = View{pDst, dstStep}.row(y);
         for (int64_t x = 0; x < roi.width; ++x, ++p, from += 3) {
-            const Colour pixel = {float(from[0]), float(from[1]), float(from[2])};
+            Colour pixel;
+            vecConvert(from, pixel, 3);
             mask[x] = learning.learn(state->gaussians(p), state->counts()[p], pixel);
         }
     }

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "support/image.h"
+#include "support/view.h"
 
 using namespace qvl;
 
@@ -36,4 +36,104 @@ TEST(Copy, LargeRegionsArriveWhole) {  // beyond the caches of most processors
     copyRoi<uint32_t>({src.data(), width * 4}, {dst.data(), width * 4}, {width, height});
     EXPECT_TRUE(src == dst);
     EXPECT_EQ(0x12345678u, dst[1]);
+}
+
+template <size_t N>
+void expectCopiedAndSet() {
+    using P = Pixel<N>;
+    test::Random random(N);
+    test::Image<uint8_t> src(21, 3, N), dst(21, 3, N);
+    src.randomise(random, 0, 255);
+    const View<P> from = test::pixelsOf<P>(src), bottomUp{test::pixelsOf<P>(dst).row(2), -dst.step()};
+    ASSERT_EQ(QVL_OK, copyRoiChecked<P>(from, bottomUp, src.size()));
+    EXPECT_TRUE(holds(dst, [&](int64_t x, int64_t y, int64_t c) { return src.at(x, 2 - y, c); }));
+    ASSERT_EQ(QVL_OK, setRoi(*from.data, bottomUp, dst.size()));
+    EXPECT_TRUE(holds(dst, [&](int64_t, int64_t, int64_t c) { return src.at(0, 0, c); }));
+}
+
+TEST(Copy, EveryPixelSizeWithANegativeStep) {
+    expectCopiedAndSet<1>();
+    expectCopiedAndSet<2>();
+    expectCopiedAndSet<3>();
+    expectCopiedAndSet<4>();
+    expectCopiedAndSet<6>();
+    expectCopiedAndSet<8>();
+    expectCopiedAndSet<12>();
+    expectCopiedAndSet<16>();
+}
+
+TEST(Copy, SetsWordsAtAnOddAddress) {
+    test::Buffer memory(2 * 33);
+    ASSERT_EQ(QVL_OK, setRoi<uint16_t>(0x1234, {memory, 0}, {33, 1}));
+    for (int i = 0; i < 33; ++i) EXPECT_EQ(0x1234, ArrayAt<uint16_t>{static_cast<uint8_t*>(memory)}[i]);
+}
+
+template <class T>
+void expectFourthChannelKept() {
+    test::Random random;
+    test::Image<T> src(9, 2, 4), before(9, 2, 4);
+    src.randomise(random, 0, 99);
+    test::Image<T> dst = before.randomise(random, 100, 255);
+    ASSERT_EQ(QVL_OK, copyRoiKeepCh4<T>(viewOf(src), viewOf(dst), src.size()));
+    EXPECT_TRUE(
+        holds(dst, [&](int64_t x, int64_t y, int64_t c) { return (c < 3 ? src : before).at(x, y, c); }));
+}
+
+TEST(Copy, KeepsTheFourthChannel) {
+    expectFourthChannelKept<uint8_t>();
+    expectFourthChannelKept<uint16_t>();
+    expectFourthChannelKept<float>();
+}
+
+template <class P>
+void expectMasked() {
+    constexpr int width = 37;
+    test::Random random;
+    test::Image<uint8_t> mask(width, 1), src(width, 1, sizeof(P)), before(width, 1, sizeof(P));
+    mask.assign([&](int64_t, int64_t, int64_t) { return uint8_t(random(0, 1) * random(1, 255)); });
+    src.randomise(random, 0, 99);
+    test::Image<uint8_t> copied = before.randomise(random, 100, 255), set = before;
+    const P* const from = test::pixelsOf<P>(src).data;
+    rowCopyMasked(from, test::pixelsOf<P>(copied).data, width, mask.data());
+    rowSetMasked(*from, test::pixelsOf<P>(set).data, width, mask.data());
+    EXPECT_TRUE(holds(
+        copied, [&](int64_t x, int64_t, int64_t c) { return (mask.at(x, 0) ? src : before).at(x, 0, c); }));
+    EXPECT_TRUE(holds(set, [&](int64_t x, int64_t, int64_t c) {
+        return mask.at(x, 0) ? src.at(0, 0, c) : before.at(x, 0, c);
+    }));
+}
+
+TEST(Copy, RowsUnderAMask) {
+    expectMasked<uint8_t>();
+    expectMasked<Pixel<3>>();
+}
+
+TEST(Copy, ScattersAndGathersOneChannelOfFour) {
+    test::Random random;
+    test::Image<uint8_t> plane(19, 1), back(19, 1), before(19, 1, 4);
+    plane.randomise(random, 0, 99);
+    test::Image<uint8_t> four = before.randomise(random, 100, 255);
+    rowScatter4(plane.data(), four.data(), 19);
+    EXPECT_TRUE(
+        holds(four, [&](int64_t x, int64_t, int64_t c) { return (c == 0 ? plane : before).at(x, 0, c); }));
+    rowGather4(four.data(), back.data(), 19);
+    EXPECT_TRUE(holds(back, [&](int64_t x, int64_t, int64_t) { return plane.at(x, 0); }));
+}
+
+TEST(Copy, FirstFailureDecidesAndWritesNothing) {
+    const uint8_t src[4] = {1};
+    uint8_t dst[4] = {};
+    const struct {
+        uint8_t* dst;
+        Size roi;
+        QvlStatus status;
+    } cases[] = {
+        {nullptr, {0, 1}, QVL_ERR_NULL_PTR}, {dst, {0, 1}, QVL_ERR_SIZE}, {dst, {1, -1}, QVL_ERR_SIZE}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(c.status, copyRoiChecked<uint8_t>({src, 4}, {c.dst, 4}, c.roi));
+        EXPECT_EQ(c.status, copyRoiKeepCh4<uint8_t>({src, 4}, {c.dst, 4}, c.roi));
+        EXPECT_EQ(c.status, setRoi<uint8_t>(1, {c.dst, 4}, c.roi));
+    }
+    EXPECT_EQ(QVL_ERR_NULL_PTR, copyRoiChecked<uint8_t>({nullptr, 4}, {dst, 4}, {1, 1}));
+    EXPECT_EQ(0, dst[0]);
 }

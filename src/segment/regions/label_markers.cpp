@@ -1,6 +1,7 @@
 #include <limits>
 
 #include "core/check.h"
+#include "image/threshold.h"
 #include "qvlcv/flood_fill.h"
 #include "qvlcv/label.h"
 #include "segment/regions/scan_fill.h"
@@ -26,11 +27,12 @@ QvlStatus labelMarkers(View<const S> src, View<T> image, Size roi, int32_t minLa
     check.require(norm == QVL_NORM_L1 || norm == QVL_NORM_INF, QVL_ERR_BAD_ARG);
     if (check.failed()) return check.status();
 
-    for (int64_t y = 0; y < roi.height; ++y) {
-        const S* from = src.row(y);
-        T* to = image.row(y);
-#pragma GCC ivdep  // the image may be the source
-        for (int64_t x = 0; x < roi.width; ++x) to[x] = from[x] != 0 ? marker : 0;
+    if constexpr (std::same_as<S, T>) {
+        thresholdGTVal(src, image, roi, 0, marker);
+    } else {
+        for (int64_t y = 0; y < roi.height; ++y) {
+            eachElement(src.row(y), image.row(y), roi.width, [](S pixel) { return pixel != 0 ? marker : 0; });
+        }
     }
 
     using Pixel = Values<T, 1>;

@@ -1,0 +1,19 @@
+// Images converted from one element type to another.
+#pragma once
+
+#include "image/elements.h"
+#include "vector/convert.h"
+
+namespace qvl {
+
+// Bytes become floats of the same value. The width counts pixels of `channels` elements.
+template <int channels = 1>
+QvlStatus convertImage(View<const uint8_t> src, View<float> dst, Size roi) {
+    const Check check = checkImagePair(src, dst, roi);
+    if (check.failed()) return check.status();
+    eachImageElement(src, dst, {roi.width * channels, roi.height},
+                     [](uint8_t x) { return convertElement<float>(x); });
+    return QVL_OK;
+}
+
+}  // namespace qvl
