@@ -4,6 +4,8 @@
 // exactly: fixed-point sums after the first pass, eighths of a pixel value after the second.
 #pragma once
 
+#include <functional>
+
 #include "core/unaligned.h"
 #include "filter/sums.h"
 #include "filter/window.h"
@@ -36,11 +38,11 @@ struct SymmetricTerms {
     }
 };
 
-// The orders in which the terms are added, for eachSum. They decide the last bit of a result.
+// The orders in which the terms are added. They decide the last bit of a result.
 template <int C>
 struct FloatRowOrder {
     template <class Taps, class PixelAt>
-    [[gnu::always_inline]] auto operator()(const Taps& taps, PixelAt pixel) const {
+    auto operator()(const Taps& taps, PixelAt pixel) const {
         const SymmetricTerms<Taps, PixelAt> term{taps, pixel};
         const int radius = term.radius();
         if constexpr (C == 1) {
@@ -59,7 +61,7 @@ struct FloatRowOrder {
 };
 struct FloatColumnOrder {
     template <class Taps, class PixelAt>
-    [[gnu::always_inline]] auto operator()(const Taps& taps, PixelAt pixel) const {
+    auto operator()(const Taps& taps, PixelAt pixel) const {
         const SymmetricTerms<Taps, PixelAt> term{taps, pixel};
         if (term.radius() == 1) return term.centre() + term.pair(1);
         if (term.radius() == 2) return (term.centre() + term.pair(1)) + term.pair(2);
@@ -70,7 +72,7 @@ struct FloatColumnOrder {
 };
 struct FixedPointColumnOrder {
     template <class Taps, class PixelAt>
-    [[gnu::always_inline]] auto operator()(const Taps& taps, PixelAt pixel) const {
+    auto operator()(const Taps& taps, PixelAt pixel) const {
         const SymmetricTerms<Taps, PixelAt> term{taps, pixel};
         if (term.radius() == 2) return (term.pair(2) + term.pair(1)) + term.centre();
         auto sum = term.centre();
@@ -79,45 +81,93 @@ struct FixedPointColumnOrder {
     }
 };
 
-// Both passes for pixels of C elements of type T.
+// Stores finish(sum) for elements 0 .. count - 1; under(j) points to the values under tap j.
+template <class Taps, class Under, class Order, class Finish>
+void storeSymmetricSums(Taps taps, int size, int64_t count, Under under, Order order, Finish finish,
+                        float* out) {
+    withTaps(taps, size, [=](auto unrolledTaps) {
+        eachLane<F16>(count, [=](auto lane, int64_t i) {
+            const auto underTap = [=](int j) { return load<decltype(lane)>(under(j) + i); };
+            storeFloats(out + i, finish(order(unrolledTaps, underTap)));
+        });
+    });
+}
+
+// Both passes for pixels of C elements of type T. They are flattened, so that taps and row pointers stay in
+// registers.
 template <class T, int C>
 class DownFilter {
   public:
     // A source that the kernel covers in one direction is small, and rounds by rules of its own.
     DownFilter(LayerKernel kernel, bool isSmall)
-        : kernel_(kernel), isSmall_(isSmall), sumsFit32Bits_(kernel.absoluteSum() <= INT16_MAX) {}
+        : kernel_(kernel), isSmall_(isSmall), usesVectors_(!isSmall && kernel.absoluteSum() <= INT16_MAX) {}
 
     // Writes `count` elements; `pixels` begins under tap 0 of the first.
-    void alongRow(const T* pixels, int64_t count, float* out) const {
+    [[gnu::flatten]] void alongRow(const T* pixels, int64_t count, float* out) const {
         if constexpr (std::is_same_v<T, float>) {
-            eachSum(
-                kernel_.taps, kernel_.size, count, [=](int64_t j) { return pixels + j * C; },
-                FloatRowOrder<C>{}, [=](int64_t i, auto sum) { storeFloats(out + i, sum); });
-        } else if (count >= 8 && sumsFit32Bits_ && !isSmall_) {
+            const auto columns = [=](int64_t j) { return pixels + j * C; };
+            storeSymmetricSums(kernel_.taps, kernel_.size, count, columns, FloatRowOrder<C>{},
+                               std::identity{}, out);
+        } else if (count >= 8 && usesVectors_) {
             withTaps(kernel_.taps, kernel_.size, [=](auto taps) { rowInVectors(taps, pixels, count, out); });
         } else {
             for (int64_t i = 0; i < count; ++i) out[i] = static_cast<float>(rowSum(pixels + i));
         }
     }
 
+    // The same for floats at every second pixel; `count` is in pixels.
+    [[gnu::flatten]] void atEverySecondPixel(const float* pixels, int64_t count, float* out) const {
+        withTaps(kernel_.taps, kernel_.size, [=](auto taps) {
+            const int lastTap = static_cast<int>(taps.size()) - 1;
+            int64_t x = 0;
+            if constexpr (C == 1) {
+                for (; x + 4 <= count; x += 4) {
+                    const auto underTap = [=](int j) {
+                        return everySecondFloat(pixels + 2 * x + j, j % 2 == 1 || j == lastTap);
+                    };
+                    storeFloats(out + x, FloatRowOrder<C>{}(taps, underTap));
+                }
+            } else {
+                // The fourth lane belongs to the next pixel, so the last one is left out.
+                for (; x + 1 < count; ++x) {
+                    const auto underTap = [=](int j) { return load<F4>(pixels + (2 * x + j) * C); };
+                    storeFloats(out + x * C, FloatRowOrder<C>{}(taps, underTap));
+                }
+            }
+            for (; x < count; ++x) {
+                for (int c = 0; c < C; ++c) {
+                    out[x * C + c] =
+                        FloatRowOrder<C>{}(taps, [=](int j) { return pixels[(2 * x + j) * C + c]; });
+                }
+            }
+        });
+    }
+
     // Writes a whole row of `count` elements.
-    void downColumns(Window<float> window, int64_t count, float* out) const {
+    [[gnu::flatten]] void downColumns(Window<float> window, int64_t count, float* out) const {
         const auto rows = [=](int j) -> const float* { return window[j]; };
         if constexpr (std::is_same_v<T, float>) {
-            eachSum(kernel_.taps, kernel_.size, count, rows, FloatColumnOrder{},
-                    [=](int64_t i, auto sum) { storeFloats(out + i, sum); });
+            storeSymmetricSums(kernel_.taps, kernel_.size, count, rows, FloatColumnOrder{}, std::identity{},
+                               out);
         } else {
-            // Halves round to even in whole groups of eight elements, and up in the rest of the row.
             const int64_t grouped = isSmall_ ? 0 : count - count % 8;
-            eachSum(kernel_.taps, kernel_.size, grouped, rows, FixedPointColumnOrder{},
-                    [=](int64_t i, auto sum) { storeFloats(out + i, nearestEighths(sum)); });
-            for (int64_t i = grouped; i < count; ++i) out[i] = ungroupedEighths(window, i);
+            const int64_t inVectors = usesVectors_ ? grouped : 0;
+            storeSymmetricSums(ScaledTaps{kernel_.taps}, kernel_.size, inVectors, rows,
+                               FixedPointColumnOrder{}, NearestWhole{}, out);
+            for (int64_t i = inVectors; i < count; ++i) out[i] = eighths(window, i, i < grouped);
         }
     }
 
   private:
     using FixedPoint = DownFixedPoint<T>;
     static constexpr float columnScale = 1.0f / (1 << FixedPoint::columnShift);
+
+    // p[0], p[2], p[4] and p[6], out of the eight floats from p or from p - 1. The choice lets neighbouring
+    // taps share their loads, and keeps the last tap inside the row.
+    static F4 everySecondFloat(const float* p, bool fromBefore) {
+        return fromBefore ? _mm_shuffle_ps(load<F4>(p - 1), load<F4>(p + 3), _MM_SHUFFLE(3, 1, 3, 1))
+                          : _mm_shuffle_ps(load<F4>(p), load<F4>(p + 4), _MM_SHUFFLE(2, 0, 2, 0));
+    }
 
     // For a small source each product is shifted, otherwise their sum.
     int64_t rowSum(const T* pixels) const {
@@ -163,33 +213,39 @@ class DownFilter {
         }
     }
 
-    static F4 nearestEighths(F4 sum) {
-        const F4 held = _mm_min_ps(_mm_max_ps(sum * columnScale, _mm_set1_ps(FixedPoint::lowest)),
-                                   _mm_set1_ps(FixedPoint::highest));
-        return _mm_cvtepi32_ps(_mm_cvtps_epi32(held));
-    }
-    static float nearestEighths(float sum) { return nearestEighths(_mm_set_ss(sum))[0]; }
-    static F16 nearestEighths(F16 sum) {
-        return F16::each([&](int i) { return nearestEighths(sum.v[i]); });
-    }
+    // Scaling the taps by a power of two gives the same bits as scaling their sum.
+    struct ScaledTaps {
+        const float* taps;
+        float operator[](int j) const { return taps[j] * columnScale; }
+    };
 
-    // Element i where it lies in no group of eight. Three and five taps keep their float sum, unless the
-    // source is small; every other sum is exact. Small sources of three channels round down.
-    float ungroupedEighths(const Window<float>& window, int64_t i) const {
+    struct NearestWhole {
+        F4 operator()(F4 v) const { return _mm_cvtepi32_ps(_mm_cvtps_epi32(v)); }
+        float operator()(float v) const { return std::nearbyint(v); }
+        F16 operator()(F16 v) const {
+            return F16::each([&](int i) { return (*this)(v.v[i]); });
+        }
+    };
+
+    // Element i of a row. In whole groups of eight elements the sum is a float and halves round to even. In
+    // the rest of the row halves round up, and the sum of more than five taps is exact. Small sources have no
+    // groups and only exact sums, which round down for three channels.
+    float eighths(const Window<float>& window, int64_t i, bool isGrouped) const {
         double sum = 0;
-        if (!isSmall_ && kernel_.size <= 5) {
+        if (isGrouped || (!isSmall_ && kernel_.size <= 5)) {
             const AnyTaps<const float*> taps{kernel_.taps, kernel_.size};
             sum = FixedPointColumnOrder{}(taps, [&](int j) { return window[j][i]; });
         } else {
             for (int j = 0; j < kernel_.size; ++j) sum += double{kernel_.taps[j]} * window[j][i];
         }
-        const double rounding = isSmall_ && C == 3 ? 0 : 0.5;
-        const double eighths = std::floor(sum * columnScale + rounding);
-        return static_cast<float>(std::clamp<double>(eighths, FixedPoint::lowest, FixedPoint::highest));
+        const double scaled = sum * columnScale, half = isSmall_ && C == 3 ? 0 : 0.5;
+        const double rounded = isGrouped ? std::nearbyint(scaled) : std::floor(scaled + half);
+        return static_cast<float>(std::clamp<double>(rounded, FixedPoint::lowest, FixedPoint::highest));
     }
 
     LayerKernel kernel_;
-    bool isSmall_, sumsFit32Bits_;
+    bool isSmall_;
+    bool usesVectors_;  // integer taps fit 16 bits and their sums 32, and eighths do not saturate
 };
 
 }  // namespace qvl

@@ -18,9 +18,10 @@ class DownPipeline {
         : kernel_(kernel),
           width_(srcWidth),
           rowEnd_(work.take<T>(Bytes(C) * stretchScratch(srcWidth, kernel.size, kernel.radius()))),
-          ring_(takeRows<float>(work, kernel.size, Bytes(C) * srcWidth)),
+          ring_(takeRows<float>(work, kernel.size, Bytes(C) * srcWidth).data),
           smoothed_(work.take<float>(Bytes(C) * srcWidth)),
-          resampled_(takeRows<float>(work, 2, Bytes(C) * srcWidth)) {}
+          resampled_(takeRows<float>(work, 2, Bytes(C) * srcWidth)),
+          indices_(work.take<int32_t>(srcWidth)) {}
 
     // `down` has the height of the source, and tells whether the rows above and below it are mirrored or lie
     // in memory. Columns are always mirrored.
@@ -28,9 +29,14 @@ class DownPipeline {
         if (!takesEverySecondPixel({width_, down.size}, rate, dstSize))
             return interpolate(src, down, rate, dst, dstSize);
         if constexpr (std::is_same_v<T, uint8_t> && C == 1) {
-            if (!isSmall(down) && FusedHalving::serves(kernel_)) return halveFused(src, down, dst);
+            if (!isSmall(down) && FusedHalving::serves(kernel_))
+                return halveFused(src, down, dst, dstSize.width);
         }
-        halve(src, down, dst, dstSize.width);
+        if constexpr (std::is_same_v<T, float>) {
+            halveFloats(src, down, dst, dstSize.width);
+        } else {
+            halveIntegers(src, down, dst, dstSize.width);
+        }
     }
 
   private:
@@ -42,29 +48,42 @@ class DownPipeline {
 
     bool isSmall(const Axis& down) const { return isSmallSource({width_, down.size}, kernel_.size); }
 
+    // Calls filter(pixels, x, count) for the stretches of a row, its ends mirrored.
+    template <class Filter>
+    void eachMirroredStretch(const T* row, Filter filter) const {
+        const T unusedBorderValue[C] = {};
+        eachStretch<C>(row, {width_, QVL_BORDER_MIRROR}, kernel_.size, kernel_.radius(), unusedBorderValue,
+                       rowEnd_, filter);
+    }
+
+    // Calls emit(y, window) for every source row, with the rows of `length` elements that filterRow(y, out)
+    // has made around it.
+    template <class Element, class FilterRow, class Emit>
+    void eachFilteredWindow(const Axis& down, int64_t length, FilterRow filterRow, Emit emit) const {
+        const int64_t rowSize = Bytes(length).roundedUp(WorkBuffer::alignment / sizeof(Element)).count;
+        const auto noConstantRows = [](Element*) {};
+        eachWindow(down, kernel_.size, reinterpret_cast<Element*>(ring_), rowSize, filterRow, noConstantRows,
+                   emit);
+    }
+
     // Calls use(y) with row y in smoothed_, for the rows that isWanted(y) asks for, from the top.
     template <class IsWanted, class Use>
     void eachSmoothedRow(View<const T> src, const Axis& down, IsWanted isWanted, Use use) const {
         const DownFilter<T, C> filter(kernel_, isSmall(down));
-        const auto filterRow = [&](int64_t y, float* out) { filterAlongRow(filter, src.row(y), out); };
-        eachWindow(
-            down, kernel_.size, ring_.data, ring_.step / sizeof(float), filterRow, [](float*) {},
-            [&](int64_t y, Window<float> window) {
-                if (!isWanted(y)) return;
-                filter.downColumns(window, C * width_, smoothed_);
-                use(y);
+        const auto filterRow = [&](int64_t y, float* out) {
+            eachMirroredStretch(src.row(y), [&](const T* pixels, int64_t x, int64_t count) {
+                filter.alongRow(pixels, C * count, out + C * x);
             });
+        };
+        eachFilteredWindow<float>(down, C * width_, filterRow, [&](int64_t y, Window<float> window) {
+            if (!isWanted(y)) return;
+            filter.downColumns(window, C * width_, smoothed_);
+            use(y);
+        });
     }
 
-    void filterAlongRow(const DownFilter<T, C>& filter, const T* row, float* out) const {
-        const T unusedBorderValue[C] = {};
-        eachStretch<C>(row, {width_, QVL_BORDER_MIRROR}, kernel_.size, kernel_.radius(), unusedBorderValue,
-                       rowEnd_, [&](const T* pixels, int64_t x, int64_t count) {
-                           filter.alongRow(pixels, C * count, out + C * x);
-                       });
-    }
-
-    void halve(View<const T> src, const Axis& down, View<T> dst, int64_t dstWidth) const {
+    // Integer pixels are smoothed at the full width, as their rounding depends on the source column.
+    void halveIntegers(View<const T> src, const Axis& down, View<T> dst, int64_t dstWidth) const {
         const auto isEven = [](int64_t y) { return y % 2 == 0; };
         eachSmoothedRow(src, down, isEven, [&](int64_t y) {
             takeEvenPixels<C>(smoothed_, dstWidth, resampled_.data);
@@ -72,29 +91,39 @@ class DownPipeline {
         });
     }
 
-    void halveFused(View<const T> src, const Axis& down, View<T> dst) const {
-        const FusedHalving filter(kernel_);
-        const int64_t rowSize = Bytes((width_ + 1) / 2).roundedUp(8).count;
-        const auto filterRow = [&](int64_t y, int16_t* out) { filter.alongRow(src.row(y), width_, out); };
-        eachWindow(
-            down, FusedHalving::taps, reinterpret_cast<int16_t*>(ring_.data), rowSize, filterRow,
-            [](int16_t*) {},
-            [&](int64_t y, Window<int16_t> window) {
-                if (y % 2 == 0) filter.downColumns(window, width_, dst.row(y / 2));
+    void halveFloats(View<const T> src, const Axis& down, View<T> dst, int64_t dstWidth) const {
+        const DownFilter<T, C> filter(kernel_, isSmall(down));
+        const auto filterRow = [&](int64_t y, float* out) {
+            eachMirroredStretch(src.row(y), [&](const T* pixels, int64_t x, int64_t count) {
+                const int64_t first = (x + 1) / 2, end = (x + count + 1) / 2;
+                filter.atEverySecondPixel(pixels + C * (x % 2), end - first, out + C * first);
             });
+        };
+        eachFilteredWindow<float>(down, C * dstWidth, filterRow, [&](int64_t y, Window<float> window) {
+            if (y % 2 == 0) filter.downColumns(window, C * dstWidth, dst.row(y / 2));
+        });
+    }
+
+    void halveFused(View<const T> src, const Axis& down, View<T> dst, int64_t dstWidth) const {
+        const FusedHalving filter(kernel_);
+        const auto filterRow = [&](int64_t y, int16_t* out) { filter.alongRow(src.row(y), width_, out); };
+        eachFilteredWindow<int16_t>(down, dstWidth, filterRow, [&](int64_t y, Window<int16_t> window) {
+            if (y % 2 == 0) filter.downColumns(window, width_, dst.row(y / 2));
+        });
     }
 
     // Source row y is resampled into row y % 2 of resampled_; a destination row is written as soon as the
     // lower of its two rows is there.
     void interpolate(View<const T> src, const Axis& down, float rate, View<T> dst, Size dstSize) const {
         const int64_t count = C * dstSize.width;
+        const RowResampler<T, C> resampler(width_, dstSize.width, rate, indices_);
         int64_t next = 0;
         const auto isWanted = [&](int64_t y) {
             return next < dstSize.height && y >= SourcePosition(next, rate).index;
         };
         eachSmoothedRow(src, down, isWanted, [&](int64_t y) {
             float* lower = resampled_.row(y % 2);
-            resampleLevelRow<T, C>(smoothed_, width_, rate, dstSize.width, lower);
+            resampler.resample(smoothed_, lower);
             for (; next < dstSize.height; ++next) {
                 const SourcePosition at(next, rate);
                 if (at.index < y) {
@@ -110,10 +139,11 @@ class DownPipeline {
 
     LayerKernel kernel_;
     int64_t width_;
-    T* rowEnd_;  // one end of a source row with its mirrored pixels
-    View<float> ring_;
+    T* rowEnd_;    // one end of a source row with its mirrored pixels
+    float* ring_;  // a row for each tap
     float* smoothed_;
     View<float> resampled_;
+    int32_t* indices_;  // for RowResampler
 };
 
 }  // namespace qvl

@@ -6,7 +6,6 @@
 
 #include "core/unaligned.h"
 #include "simd/lanes.h"
-#include "simd/simd.h"
 
 namespace qvl {
 
@@ -22,39 +21,46 @@ struct SourcePosition {
     }
 };
 
-inline float wholePart(float v) { return static_cast<float>(static_cast<int32_t>(v)); }
-inline F4 wholePart(F4 v) { return _mm_cvtepi32_ps(_mm_cvttps_epi32(v)); }
-
-// Linear interpolation. Eighths are rounded to whole numbers after each direction.
+// Linear interpolation. Eighths are rounded after each direction: this adds a half, and the caller truncates.
 template <class T, class F, class Fraction>
 F interpolateLevel(F first, F second, Fraction fraction) {
     if constexpr (std::is_same_v<T, float>) {
         return first * (1.0f - fraction) + second * fraction;
     } else {
-        return wholePart((second * fraction + 0.5f) + first * (1.0f - fraction));
+        return (second * fraction + 0.5f) + first * (1.0f - fraction);
     }
 }
 
-// Stores floats as they are, and eighths as pixels, halves rounded up.
-template <class T, class F>
-void storeLevelPixels(T* dst, F value) {
+// Stores value(lane, i) for the elements of a row, as eachLane calls it: floats as they are, eighths
+// truncated and then rounded to pixels, halves up.
+template <class T, class Value>
+void storeLevelValues(T* dst, int64_t count, Value value) {
     if constexpr (std::is_same_v<T, float>) {
-        storeFloats(dst, value);
+        eachLane(count, [=](auto lane, int64_t i) { storeFloats(dst + i, value(lane, i)); });
     } else {
-        storeTruncated(dst, (value + 4.0f) * 0.125f);
+        const auto fourPixels = [=](int64_t i) {
+            return _mm_srai_epi32(_mm_add_epi32(_mm_cvttps_epi32(value(F4{}, i)), _mm_set1_epi32(4)), 3);
+        };
+        int64_t i = 0;
+        for (; i + 16 <= count; i += 16)
+            storeSaturated(dst + i, fourPixels(i), fourPixels(i + 4), fourPixels(i + 8), fourPixels(i + 12));
+        for (; i < count; ++i) {
+            const int32_t pixel = (static_cast<int32_t>(value(0.0f, i)) + 4) >> 3;
+            dst[i] = static_cast<T>(std::clamp<int32_t>(pixel, 0, std::numeric_limits<T>::max()));
+        }
     }
 }
 
 template <class T>
 void storeLevelRow(const float* row, int64_t count, T* dst) {
-    eachLane(count, [=](auto lane, int64_t i) { storeLevelPixels(dst + i, load<decltype(lane)>(row + i)); });
+    storeLevelValues(dst, count, [=](auto lane, int64_t i) { return load<decltype(lane)>(row + i); });
 }
 
 template <class T>
 void storeBetweenRows(const float* upper, const float* lower, float fraction, int64_t count, T* dst) {
-    eachLane(count, [=](auto lane, int64_t i) {
+    storeLevelValues(dst, count, [=](auto lane, int64_t i) {
         using F = decltype(lane);
-        storeLevelPixels(dst + i, interpolateLevel<T>(load<F>(upper + i), load<F>(lower + i), fraction));
+        return interpolateLevel<T>(load<F>(upper + i), load<F>(lower + i), fraction);
     });
 }
 
@@ -66,49 +72,70 @@ void takeEvenPixels(const float* __restrict row, int64_t dstWidth, float* __rest
     }
 }
 
-// Interpolates the first pixels of a row in vectors, `count` at most, and returns how many it has done. A
-// vector holds four pixels of one channel, or one pixel of three and an element that is overwritten later.
+// Brings rows to the destination's width.
 template <class T, int C>
-int64_t resampleInVectors(const float* row, float rate, int64_t count, float* out) {
-    int64_t x = 0;
-    for (__m128i columns = _mm_setr_epi32(0, 1, 2, 3); x + 4 <= count; x += 4) {
-        const F4 position = _mm_cvtepi32_ps(columns) * rate;
-        const auto index = reinterpret_cast<Simd<uint32_t>>(_mm_cvttps_epi32(position));
-        const F4 fraction = position - wholePart(position);
-        if constexpr (C == 1) {
-            const auto neighbours = [&](int i) { return loadAt<double>(row + index[i]); };
-            const F4 low = _mm_castpd_ps(_mm_setr_pd(neighbours(0), neighbours(1)));
-            const F4 high = _mm_castpd_ps(_mm_setr_pd(neighbours(2), neighbours(3)));
-            const F4 first = _mm_shuffle_ps(low, high, _MM_SHUFFLE(2, 0, 2, 0));
-            const F4 second = _mm_shuffle_ps(low, high, _MM_SHUFFLE(3, 1, 3, 1));
-            storeFloats(out + x, interpolateLevel<T>(first, second, fraction));
-        } else {
-            for (int i = 0; i < 4; ++i) {
-                const float* pixel = row + int64_t{C} * index[i];
-                storeFloats(out + (x + i) * C,
-                            interpolateLevel<T>(load<F4>(pixel), load<F4>(pixel + C), fraction[i]));
+class RowResampler {
+  public:
+    // `indices` is scratch for one entry per destination column.
+    RowResampler(int64_t srcWidth, int64_t dstWidth, float rate, int32_t* indices)
+        : srcWidth_(srcWidth), dstWidth_(dstWidth), rate_(rate), indices_(indices) {
+        // Vectors use 32-bit indices, and stay a pixel away from the ends of both rows.
+        inVectors_ = srcWidth <= INT32_MAX ? dstWidth - 1 : 0;
+        while (inVectors_ > 0 && SourcePosition(inVectors_ - 1, rate).index + 2 >= srcWidth) --inVectors_;
+        inVectors_ -= inVectors_ % 4;
+        for (int64_t x = 0; x < inVectors_; ++x)
+            indices[x] = static_cast<int32_t>(SourcePosition(x, rate).index);
+    }
+
+    void resample(const float* row, float* out) const {
+        resampleInVectors(row, indices_, rate_, inVectors_, out);
+        for (int64_t x = inVectors_; x < dstWidth_; ++x) {
+            const SourcePosition at(x, rate_);
+            const float* pixel = row + at.index * C;
+            const bool hasNeighbour = at.index + 1 < srcWidth_;
+            for (int c = 0; c < C; ++c)
+                out[x * C + c] = hasNeighbour ? between(pixel[c], pixel[c + C], at.fraction) : pixel[c];
+        }
+    }
+
+  private:
+    static float truncated(float v) { return static_cast<float>(static_cast<int32_t>(v)); }
+    static F4 truncated(F4 v) { return _mm_cvtepi32_ps(_mm_cvttps_epi32(v)); }
+
+    template <class F, class Fraction>
+    static F between(F first, F second, Fraction fraction) {
+        const F value = interpolateLevel<T>(first, second, fraction);
+        return std::is_same_v<T, float> ? value : truncated(value);
+    }
+
+    // A vector holds four pixels of one channel, or one pixel of three and a lane that is overwritten next.
+    static void resampleInVectors(const float* row, const int32_t* indices, float rate, int64_t count,
+                                  float* out) {
+        __m128i columns = _mm_setr_epi32(0, 1, 2, 3);
+        for (int64_t x = 0; x < count; x += 4) {
+            const F4 fraction =
+                _mm_cvtepi32_ps(columns) * rate - _mm_cvtepi32_ps(loadAt<__m128i>(indices + x));
+            if constexpr (C == 1) {
+                const auto neighbours = [&](int i) { return loadAt<double>(row + indices[x + i]); };
+                const F4 low = _mm_castpd_ps(_mm_setr_pd(neighbours(0), neighbours(1)));
+                const F4 high = _mm_castpd_ps(_mm_setr_pd(neighbours(2), neighbours(3)));
+                const F4 first = _mm_shuffle_ps(low, high, _MM_SHUFFLE(2, 0, 2, 0));
+                const F4 second = _mm_shuffle_ps(low, high, _MM_SHUFFLE(3, 1, 3, 1));
+                storeFloats(out + x, between(first, second, fraction));
+            } else {
+                for (int i = 0; i < 4; ++i) {
+                    const float* pixel = row + int64_t{C} * indices[x + i];
+                    storeFloats(out + (x + i) * C,
+                                between(load<F4>(pixel), load<F4>(pixel + C), fraction[i]));
+                }
             }
-        }
-        columns = _mm_add_epi32(columns, _mm_set1_epi32(4));
-    }
-    return x;
-}
-
-// A row at the destination's width. Beyond the last source pixel there is nothing to interpolate with.
-template <class T, int C>
-void resampleLevelRow(const float* row, int64_t srcWidth, float rate, int64_t dstWidth, float* out) {
-    // Vectors hold 32-bit indices and stay a pixel away from the ends of both rows.
-    int64_t inner = srcWidth <= INT32_MAX ? dstWidth - 1 : 0;
-    while (inner > 0 && SourcePosition(inner - 1, rate).index + 2 >= srcWidth) --inner;
-
-    for (int64_t x = resampleInVectors<T, C>(row, rate, inner, out); x < dstWidth; ++x) {
-        const SourcePosition at(x, rate);
-        const float* pixel = row + at.index * C;
-        for (int c = 0; c < C; ++c) {
-            out[x * C + c] =
-                at.index + 1 < srcWidth ? interpolateLevel<T>(pixel[c], pixel[c + C], at.fraction) : pixel[c];
+            columns = _mm_add_epi32(columns, _mm_set1_epi32(4));
         }
     }
-}
+
+    int64_t srcWidth_, dstWidth_, inVectors_;
+    float rate_;
+    const int32_t* indices_;
+};
 
 }  // namespace qvl

@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <span>
-#include <utility>
 
 #include "core/work_buffer.h"
 #include "image/border.h"
@@ -83,14 +82,18 @@ class UpPipeline {
         const int radius = kernel_.radius();
         float* nextWeight = weights_;
         int64_t first = -radius;
-        for (Column* column = columns_; column < columns_ + dstWidth_; ++column) {
-            *column = {};
-            column->factor = normalisingFactor(
-                columns.eachSample(column - columns_, [&](int64_t sample, float weight, bool) {
-                    if (column->samples++ == 0)
-                        column->advance = static_cast<uint16_t>(sample - std::exchange(first, sample));
-                    *nextWeight++ = weight;
-                }));
+        for (int64_t x = 0; x < dstWidth_; ++x) {
+            Column column{};
+            const float sum = columns.eachSample(x, [&](int64_t sample, float weight, bool) {
+                if (column.samples == 0) {
+                    column.advance = static_cast<uint16_t>(sample - first);
+                    first = sample;
+                }
+                ++column.samples;
+                *nextWeight++ = weight;
+            });
+            column.factor = normalisingFactor(sum);
+            columns_[x] = column;
         }
         if constexpr (is8u) {
             // Off the grid a product is rounded by adding a half and truncating. The float just below a half

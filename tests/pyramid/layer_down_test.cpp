@@ -327,6 +327,22 @@ TEST(LayerDownSizes, ReportedValues) {
     EXPECT_EQ(31032, reportedSizes<Form32fC3>({5, 300}, 2, 5).first);
 }
 
+// The rows that a run uses never make a state larger than its formula.
+TYPED_TEST(LayerDown, TheSizeIsTheFormula) {
+    using Form = TypeParam;
+    for (const int k : {3, 5, 7, 15, 63}) {
+        for (const int w : {1, 2, 3, 4, 5, 6, 7, 8, 17, 64, 641, 40000}) {
+            for (const int h : {1, 2, 4, 6, 8, 64}) {
+                const qvl::Bytes formula =
+                    qvl::layerDownFormula<typename Form::T, Form::channels, typename Form::Int>({w, h}, 10,
+                                                                                                k);
+                ASSERT_EQ(formula.count, reportedSizes<Form>({w, h}, 10, k).first)
+                    << describe({w, h}, 10, {k});
+            }
+        }
+    }
+}
+
 TEST(LayerDownSizes, BeyondTheRangeOfTheResult) {
     const QvlSize huge{20000, 20000};
     EXPECT_LT(reportedSizes<Form32fC3>(huge, 2, 5).first, 10'000'000);
