@@ -9,10 +9,10 @@
 #include "core/unaligned.h"
 #include "image/copy.h"
 #include "image/subtract.h"
+#include "image/threshold.h"
 #include "morph/flat.h"
 #include "segment/distance/inpaint_methods.h"
 #include "segment/distance/inpaint_state.h"
-#include "vector/threshold.h"
 
 namespace qvl {
 namespace {
@@ -220,11 +220,7 @@ QvlStatus inpaintInit(QvlInpaintState** ppState, View<const float> distance, Vie
         state.placeBehind(stateBuffer);
         std::fill_n(buffer, geometry.squareArea(), 1);
         Element::store(state.square, buffer, geometry.square());
-        const View<const uint8_t> maskInBox = boxOf(mask, geometry.box);
-        for (int64_t y = 0; y < geometry.box.height; ++y) {
-            vecThreshold(maskInBox.row(y), state.mask.row(y), geometry.box.width,
-                         ValueRule<uint8_t, ThresholdSide::above>{0, 255});
-        }
+        thresholdGTVal(boxOf(mask, geometry.box), state.mask, geometry.boxSize(), 0, 255);
         copyRoi(boxOf(distance, geometry.box), state.distance, geometry.boxSize());
         listNeighbours(state, radius);
         listFillOrder(state);

@@ -106,6 +106,12 @@ TEST(FastMarching, EqualsPlainSweeps) {
     }
 }
 
+// A rare mask, found by search: a late change of one row alters the last bit of a row that had settled.
+TEST(FastMarching, RevisitsTheNeighboursOfAChangedRow) {
+    Random random(14747);
+    expectPlainSweeps(scatteredZeros({24, 16}, random, 6));
+}
+
 TEST(FastMarching, KnownValues) {
     Image<uint8_t> src(7, 3);
     src.assign([](int64_t x, int64_t y, int64_t) { return x != 1 || y != 1; });
