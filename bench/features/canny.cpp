@@ -8,11 +8,12 @@ static void measureFromImage(const std::string& name, QvlSize size, bool noise, 
     measure("CannyBorder_8u_C1R/" + name + (noise ? "/noise" : "/photograph"), size, [=] {
         int32_t bytes = 0;
         qvliCannyBorderGetSize(size, QVL_FILTER_SOBEL, mask, 0, &bytes);
-        const float low = mask == QVL_MASK_3X3 ? 50 : 600;
+        // In noise most edges are then found by the hysteresis, which is the worst case.
+        const float low = mask == QVL_MASK_3X3 ? 50 : 600, high = noise ? 14 * low : 3 * low;
         return [=, src = noise ? Picture<uint8_t>(size) : photograph(size), dst = Picture<uint8_t>(size),
                 buffer = std::vector<uint8_t>(bytes)]() mutable {
             return qvliCannyBorder_8u_C1R(src.data(), src.step(), dst.data(), dst.step(), size,
-                                          QVL_FILTER_SOBEL, mask, QVL_BORDER_REPLICATE, 0, low, 3 * low, norm,
+                                          QVL_FILTER_SOBEL, mask, QVL_BORDER_REPLICATE, 0, low, high, norm,
                                           buffer.data());
         };
     });

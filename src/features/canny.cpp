@@ -25,6 +25,11 @@ struct L1 : KeptAboveLow<Widened<T>> {
     static Widened<T> of(T dx, T dy) { return std::abs(dx) + std::abs(dy); }
 };
 
+// The derivatives of bytes stay within 12240, so eight magnitudes fit into a vector.
+struct ShortL1 : KeptAboveLow<int16_t> {
+    static int16_t of(int16_t dx, int16_t dy) { return int16_t(std::abs(dx) + std::abs(dy)); }
+};
+
 struct L1KeepingLow : L1<float> {
     static bool isKept(float magnitude, float low) { return !(magnitude < low); }
 };
@@ -142,7 +147,7 @@ QvlStatus fromImage(View<const uint8_t> src, View<uint8_t> dst, Size roi, QvlFil
     // The map is smaller than the buffer, whose size has 31 bits.
     constexpr bool shortPositions = true;
     if (norm == QVL_CANNY_NORM_L1) {
-        findEdges<L1<int16_t>>(gradient, roi, low, high, dst, work, shortPositions);
+        findEdges<ShortL1>(gradient, roi, low, high, dst, work, shortPositions);
     } else {
         findEdges<L2>(gradient, roi, low, high, dst, work, shortPositions);
     }

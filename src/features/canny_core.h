@@ -2,8 +2,8 @@
 #pragma once
 
 #include <algorithm>
-#include <cmath>
 #include <cstdint>
+#include <cstring>
 #include <utility>
 
 #include "core/unaligned.h"
@@ -80,45 +80,83 @@ class EdgeMap {
     uint8_t* states_;
 };
 
-// Whether a magnitude, or each of four, is a maximum along the gradient. The pointers are to the magnitudes
-// in its column.
-template <class V, class Magnitude, class F>
-auto isMaximum(const Magnitude* above, const Magnitude* centre, const Magnitude* below, F dx, F dy) {
-    constexpr float tan22 = 0.41421357f, tan67 = 2.4142137f;
-    const F sizeX = Larger::of(dx, -dx), sizeY = Larger::of(dy, -dy);
-    const auto horizontal = sizeY<sizeX * tan22, vertical = sizeY> sizeX * tan67;
-    const auto sameSign = (dx < 0) == (dy < 0);
+// The direction of a gradient, or of several: a comparison for each of the three cases that are told apart.
+template <class Comparison>
+struct Direction {
+    Comparison horizontal, vertical, sameSign;
+};
 
-    const V m = loadAt<V>(centre);
-    const V before = horizontal ? loadAt<V>(centre - 1)
-                     : vertical ? loadAt<V>(above)
-                     : sameSign ? loadAt<V>(above - 1)
-                                : loadAt<V>(above + 1);
-    const V after = horizontal ? loadAt<V>(centre + 1)
-                    : vertical ? loadAt<V>(below)
-                    : sameSign ? loadAt<V>(below + 1)
-                               : loadAt<V>(below - 1);
-    return m > before && (m > after || (m == after && (horizontal || vertical)));
+// The directions for the magnitudes in a V: one, four of 32 bits or eight of 16 bits.
+template <class V, class T>
+auto directionAt(const T* dx, const T* dy) {
+    if constexpr (std::same_as<V, Simd<int16_t>>) {
+        const auto first = directionAt<Simd<float>>(dx, dy),
+                   second = directionAt<Simd<float>>(dx + 4, dy + 4);
+        const auto pack = [](auto a, auto b) {
+            return reinterpret_cast<V>(
+                _mm_packs_epi32(reinterpret_cast<__m128i>(a), reinterpret_cast<__m128i>(b)));
+        };
+        return Direction<V>{pack(first.horizontal, second.horizontal), pack(first.vertical, second.vertical),
+                            (loadAt<V>(dx) ^ loadAt<V>(dy)) >= 0};
+    } else {
+        constexpr float tan22 = 0.41421357f, tan67 = 2.4142137f;
+        using F = std::conditional_t<std::is_arithmetic_v<V>, float, Simd<float>>;
+        const F x = load<F>(dx), y = load<F>(dy), sizeX = Larger::of(x, -x), sizeY = Larger::of(y, -y);
+        return Direction<decltype(x < y)>{sizeY<sizeX * tan22, sizeY> sizeX * tan67, (x < 0) == (y < 0)};
+    }
+}
+
+// The neighbour of a pixel along its gradient: in the row above or to the left (side -1), or the opposite one
+// (side 1). `centre` points to the pixel's magnitude, `beside` to the one above or below it.
+template <class V, int side, class Magnitude, class Comparison>
+V alongGradient(const Magnitude* centre, const Magnitude* beside, Direction<Comparison> direction) {
+    const V diagonal = direction.sameSign ? loadAt<V>(beside + side) : loadAt<V>(beside - side);
+    const V inOtherRow = direction.vertical ? loadAt<V>(beside) : diagonal;
+    return direction.horizontal ? loadAt<V>(centre + side) : inOtherRow;
+}
+
+// Stores the state of a pixel, or those of four or eight.
+inline void storeStates(uint8_t* p, bool isMaximum, bool isHigh) {
+    *p = !isMaximum ? EdgeMap::none : isHigh ? EdgeMap::edge : EdgeMap::candidate;
+}
+template <class Comparison>
+void storeStates(uint8_t* p, Comparison isMaximum, Comparison isHigh) {
+    // A comparison that holds has all bits set, like the state of an edge.
+    auto states = reinterpret_cast<__m128i>(isMaximum & (isHigh | EdgeMap::candidate));
+    if constexpr (sizeof isHigh[0] == 4) states = _mm_packs_epi32(states, states);
+    states = _mm_packs_epi16(states, states);
+    std::memcpy(p, &states, sizeof isHigh / sizeof isHigh[0]);
+}
+
+template <int64_t count, class Magnitude>
+bool allZero(const Magnitude* magnitudes) {
+    using V = Simd<Magnitude>;
+    decltype(V{} != 0) found{};
+    for (int64_t i = 0; i < count; i += sizeof(V) / sizeof(Magnitude))
+        found |= loadAt<V>(magnitudes + i) != 0;
+    return !any(found);
 }
 
 // Marks the maxima of a row as candidates, or as edges if they are above `high`.
 template <class Magnitude, class T>
 void suppressRow(const Magnitude* above, const Magnitude* row, const Magnitude* below,
                  GradientRow<T> gradient, int64_t width, Magnitude high, uint8_t* states) {
-    eachSimd<Magnitude>(width, [=]<class V>(V, int64_t x) {
-        constexpr bool single = std::same_as<V, Magnitude>;
-        using F = std::conditional_t<single, float, Simd<float>>;
-        const V m = loadAt<V>(row + x);
-        if (!any(m > 0)) return;
-        const auto maximum =
-            isMaximum<V>(above + x, row + x, below + x, load<F>(gradient.dx + x), load<F>(gradient.dy + x));
-        const auto state = maximum ? (m > high ? +EdgeMap::edge : +EdgeMap::candidate) : +EdgeMap::none;
-        if constexpr (single) {
-            states[x] = uint8_t(state);
-        } else {
-            storeSaturated(states + x, reinterpret_cast<__m128i>(state));
-        }
-    });
+    // Flat parts of the image are skipped. With shorter blocks the branch would be mispredicted too often.
+    constexpr int64_t blockSize = 16;
+    for (int64_t first = 0; first < width; first += blockSize) {
+        const int64_t count = std::min(blockSize, width - first);
+        if (count == blockSize && allZero<blockSize>(row + first)) continue;
+        eachSimd<Magnitude>(count, [=]<class V>(V, int64_t i) {
+            const int64_t x = first + i;
+            const auto direction = directionAt<V>(gradient.dx + x, gradient.dy + x);
+            const V m = loadAt<V>(row + x);
+            const V before = alongGradient<V, -1>(row + x, above + x, direction);
+            const V after = alongGradient<V, 1>(row + x, below + x, direction);
+            const auto onAxis = direction.horizontal || direction.vertical;
+            const auto isMaximum = m > before && (m > after || (m == after && onAxis));
+            storeStates(states + x, isMaximum, m > high);
+        });
+    }
 }
 
 // A threshold for magnitudes of a type. An integer is above a threshold if it is above its whole part.

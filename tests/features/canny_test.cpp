@@ -81,6 +81,10 @@ void expectFromDerivatives(Random& random, int width, int height, QvlCannyNorm n
     Image<T> dx(width, height), dy(width, height, 1, 1);
     dx.randomise(random, -most, most);
     dy.randomise(random, -most, most);
+    // Wide rows are flat but for a few pixels.
+    for (int i = 0; i < width * height && width > 100; ++i) {
+        if (random(0, 30) != 0) dx.at(i % width, i / width) = dy.at(i % width, i / width) = 0;
+    }
     const float low = float(random(0, 2 * most)) / 2, high = low + float(random(0, 2 * most)) / 2;
     const bool keepsLow = std::is_same_v<T, float> && norm == shortForm;
     const auto kept = [&](T x, T y) {
@@ -102,6 +106,7 @@ TEST(Canny, FromDerivativesByDefinition) {
             }
         }
     }
+    expectFromDerivatives<float>(random, 1000, 5, l2);
     expectFromDerivatives<int16_t>(random, 65533, 2, l1);
 }
 
