@@ -230,6 +230,15 @@ TYPED_TEST(LayerDown, RareRoundings) {
     }
 }
 
+// Negative taps make one column carry into the next, which rarely reaches a pixel. The second kernel's taps
+// are multiples of 256 once normalised.
+TEST(LayerDownFused, CarriesBetweenColumns) {
+    Random random;
+    for (const Kernel& kernel : {Kernel{-3, 5, 20, 5, -3}, Kernel{-4, 6, 12, 6, -4}}) {
+        Layer<Form8uC1>({320, 200}, 2, kernel).expectLevel({320, 200}, 2, kernel, random);
+    }
+}
+
 // At the first rate 64 shrinks to 33, which every second pixel does not fill; 63 does halve.
 TYPED_TEST(LayerDown, RatesBesideTwo) {
     Random random;
