@@ -61,6 +61,18 @@ inline void eachLane(int64_t n, Formula f) {
     for (; i < n; ++i) f(float{}, i);
 }
 
+// The same for short rows, and for formulas that may run twice for an element: the last four elements overlap
+// those before them, which is faster than single ones.
+template <class Formula>
+inline void eachLaneOverlapping(int64_t n, Formula f) {
+    if (n < 4) {
+        for (int64_t i = 0; i < n; ++i) f(float{}, i);
+        return;
+    }
+    for (int64_t i = 0; i < n - 4; i += 4) f(F4{}, i);
+    f(F4{}, n - 4);
+}
+
 inline float squareRoot(float v) { return _mm_cvtss_f32(_mm_sqrt_ss(_mm_set_ss(v))); }
 inline F4 squareRoot(F4 v) { return _mm_sqrt_ps(v); }
 
