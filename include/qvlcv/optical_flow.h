@@ -16,8 +16,8 @@ typedef struct QvlOptFlowPyrLKState QvlOptFlowPyrLKState;
  * QVL_32F. `hint` has no effect.
  *
  * `roi` bounds the memory, not the images. A level that is both narrower and lower than `roi` gets its
- * derivatives once for all points; on the larger levels they are computed for each window. The first is
- * faster where the windows cover the level several times. The two ways round differently.
+ * derivatives once for all points; on the larger levels they are computed for each window. The two ways round
+ * differently. The second is no slower, so 1 x 1 is a good choice.
  *
  * Statuses: QVL_ERR_SIZE (winSize or roi below 1), QVL_ERR_DATA_TYPE, QVL_ERR_NULL_PTR, QVL_ERR_SIZE (too
  * many bytes).

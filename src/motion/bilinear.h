@@ -51,7 +51,7 @@ class FloatBilinear {
             for (; y + 2 <= size.height; y += 2) {
                 const Src *top = src.row(y), *middle = src.row(y + 1), *bottom = src.row(y + 2);
                 Dst *even = dst.row(y), *odd = dst.row(y + 1);
-                eachLane(size.width, [=](auto lane, int64_t x) {
+                eachLaneOverlapping(size.width, [=](auto lane, int64_t x) {
                     using F = decltype(lane);
                     const F shared = share<F>(middle + x, w.bottomLeft, w.bottomRight);
                     storeMean(even + x, share<F>(top + x, w.topLeft, w.topRight) + shared);
@@ -62,7 +62,7 @@ class FloatBilinear {
         for (; y < size.height; ++y) {
             const Src *top = src.row(y), *bottom = src.row(y + 1);
             Dst* out = dst.row(y);
-            eachLane(size.width, [=](auto lane, int64_t x) {
+            eachLaneOverlapping(size.width, [=](auto lane, int64_t x) {
                 using F = decltype(lane);
                 storeMean(out + x, share<F>(top + x, w.topLeft, w.topRight) +
                                        share<F>(bottom + x, w.bottomLeft, w.bottomRight));
@@ -99,6 +99,84 @@ class FloatBilinear {
     OddRows oddRows_;
 };
 
+// The SIMD loops of Q14Bilinear, for a shift of 1 or more and blocks at least 4 wide. The last results of a
+// row overlap those before them.
+class Q14Kernel {
+  public:
+    Q14Kernel(BilinearWeights<int32_t> w, int32_t shift)
+        : topWeights_(_mm_set1_epi32(w.topLeft | w.topRight << 16)),
+          bottomWeights_(_mm_set1_epi32(w.bottomLeft | w.bottomRight << 16)),
+          half_(_mm_set1_epi32(1 << (shift - 1))),
+          shift_(_mm_cvtsi32_si128(shift)),
+          fitsInt16_(shift >= 7) {}
+
+    template <class Dst>
+    void block(View<const uint8_t> src, View<Dst> dst, Size size) const {
+        if (size.width < 8) return narrowBlock(src, dst, size);
+        if (sizeof(Dst) == 1 || fitsInt16_) return wideBlock<int16_t>(src, dst, size);
+        wideBlock<uint16_t>(src, dst, size);
+    }
+
+  private:
+    template <class Dst>
+    void narrowBlock(View<const uint8_t> src, View<Dst> dst, Size size) const {
+        const auto pairs = [](const uint8_t* p) {
+            return widenLow<uint8_t>(_mm_unpacklo_epi8(_mm_cvtsi32_si128(loadAt<int32_t>(p)),
+                                                       _mm_cvtsi32_si128(loadAt<int32_t>(p + 1))));
+        };
+        for (int64_t y = 0; y < size.height; ++y) {
+            for (const int64_t x : {int64_t{0}, size.width - 4}) {
+                storeSaturated(dst.row(y) + x, fourResults(pairs(src.row(y) + x), pairs(src.row(y + 1) + x)));
+            }
+        }
+    }
+
+    // Results are packed to `Packed` first, which is faster for int16.
+    template <class Packed, class Dst>
+    void wideBlock(View<const uint8_t> src, View<Dst> dst, Size size) const {
+        const Q14Kernel kernel = *this;  // no store can change a copy, so it stays in registers
+        for (int64_t y = 0; y < size.height; ++y) {
+            const uint8_t *top = src.row(y), *bottom = src.row(y + 1);
+            Dst* out = dst.row(y);
+            for (int64_t x = 0; x < size.width - 8; x += 8)
+                kernel.eightResults<Packed>(top + x, bottom + x, out + x);
+            const int64_t last = size.width - 8;
+            kernel.eightResults<Packed>(top + last, bottom + last, out + last);
+        }
+    }
+
+    template <class Packed, class Dst>
+    void eightResults(const uint8_t* top, const uint8_t* bottom, Dst* out) const {
+        const __m128i low = fourResults(firstPairs(top), firstPairs(bottom));
+        const __m128i high = fourResults(lastPairs(top), lastPairs(bottom));
+        const __m128i words = std::is_signed_v<Packed> ? _mm_packs_epi32(low, high) : packU16(low, high);
+        if constexpr (sizeof(Dst) == 1) {
+            _mm_storeu_si64(out, _mm_packus_epi16(words, words));
+        } else {
+            storeAt(out, words);
+        }
+    }
+
+    // Of nine pixels, the pairs of neighbours (0, 1) .. (3, 4) and (4, 5) .. (7, 8) as 16-bit values.
+    static __m128i firstPairs(const uint8_t* p) {
+        return _mm_shuffle_epi8(_mm_loadu_si64(p),
+                                _mm_setr_epi8(0, -1, 1, -1, 1, -1, 2, -1, 2, -1, 3, -1, 3, -1, 4, -1));
+    }
+    static __m128i lastPairs(const uint8_t* p) {
+        return _mm_shuffle_epi8(_mm_loadu_si64(p + 1),
+                                _mm_setr_epi8(3, -1, 4, -1, 4, -1, 5, -1, 5, -1, 6, -1, 6, -1, 7, -1));
+    }
+
+    __m128i fourResults(__m128i topPairs, __m128i bottomPairs) const {
+        const __m128i topShare = _mm_madd_epi16(topPairs, topWeights_);
+        const __m128i bottomShare = _mm_madd_epi16(bottomPairs, bottomWeights_);
+        return _mm_sra_epi32(_mm_add_epi32(_mm_add_epi32(topShare, half_), bottomShare), shift_);
+    }
+
+    __m128i topWeights_, bottomWeights_, half_, shift_;
+    bool fitsInt16_;
+};
+
 // For sources of bytes. Results are multiplied by 2^-scaleFactor, rounded halves up and saturated.
 class Q14Bilinear {
   public:
@@ -109,7 +187,7 @@ class Q14Bilinear {
     template <class Dst>
     void block(View<const uint8_t> src, View<Dst> dst, Size size) const {
         const BilinearWeights<int32_t> w = weights();
-        if (size.width >= 8 && shift_ >= 1) return simdBlock(src, dst, size, w);
+        if (size.width >= 4 && shift_ >= 1) return Q14Kernel(w, shift_).block(src, dst, size);
         for (int64_t y = 0; y < size.height; ++y) {
             const uint8_t *top = src.row(y), *bottom = src.row(y + 1);
             for (int64_t x = 0; x < size.width; ++x) {
@@ -146,11 +224,18 @@ class Q14Bilinear {
         const auto weight = [](int32_t a, int32_t b) { return (a * b >> bits) + 1; };
         BilinearWeights<int32_t> w{weight(one - fy_, one - fx_), weight(one - fy_, fx_),
                                    weight(fy_, one - fx_), weight(fy_, fx_)};
-        int32_t* largest = &w.topLeft;
-        for (int32_t* other : {&w.bottomLeft, &w.topRight, &w.bottomRight}) {
-            if (*other > *largest) largest = other;
-        }
-        *largest -= w.topLeft + w.topRight + w.bottomLeft + w.bottomRight - one;
+        const int32_t largest =
+            std::max(std::max(w.topLeft, w.topRight), std::max(w.bottomLeft, w.bottomRight));
+        int32_t excess = w.topLeft + w.topRight + w.bottomLeft + w.bottomRight - one;
+        const auto giveUpIfLargest = [&](int32_t& candidate) {
+            const int32_t given = (candidate == largest) * excess;
+            candidate -= given;
+            excess -= given;
+        };
+        giveUpIfLargest(w.topLeft);
+        giveUpIfLargest(w.bottomLeft);
+        giveUpIfLargest(w.topRight);
+        giveUpIfLargest(w.bottomRight);
         return w;
     }
 
@@ -159,39 +244,6 @@ class Q14Bilinear {
         const int64_t value = shift_ >= 1 ? (sum + (1 << (shift_ - 1))) >> shift_ : sum << -shift_;
         return static_cast<Dst>(std::min<int64_t>(value, std::numeric_limits<Dst>::max()));
     }
-
-    // Eight results at a time. The last eight of a row overlap those before them.
-    template <class Dst>
-    void simdBlock(View<const uint8_t> src, View<Dst> dst, Size size, BilinearWeights<int32_t> w) const {
-        const __m128i topWeights = _mm_set1_epi32(w.topLeft | w.topRight << 16);
-        const __m128i bottomWeights = _mm_set1_epi32(w.bottomLeft | w.bottomRight << 16);
-        const __m128i half = _mm_set1_epi32(1 << (shift_ - 1)), shift = _mm_cvtsi32_si128(shift_);
-        // Each widens five of eight bytes to four pairs of neighbours.
-        const __m128i firstPairs = _mm_setr_epi8(0, -1, 1, -1, 1, -1, 2, -1, 2, -1, 3, -1, 3, -1, 4, -1);
-        const __m128i lastPairs = _mm_setr_epi8(3, -1, 4, -1, 4, -1, 5, -1, 5, -1, 6, -1, 6, -1, 7, -1);
-        const auto fourResults = [&](const uint8_t* top, const uint8_t* bottom, __m128i pairs) {
-            const __m128i topShare = _mm_madd_epi16(_mm_shuffle_epi8(_mm_loadu_si64(top), pairs), topWeights);
-            const __m128i bottomShare =
-                _mm_madd_epi16(_mm_shuffle_epi8(_mm_loadu_si64(bottom), pairs), bottomWeights);
-            return _mm_sra_epi32(_mm_add_epi32(_mm_add_epi32(topShare, half), bottomShare), shift);
-        };
-        for (int64_t y = 0; y < size.height; ++y) {
-            const uint8_t *top = src.row(y), *bottom = src.row(y + 1);
-            Dst* out = dst.row(y);
-            const auto eightResults = [&](int64_t x) {
-                storeEight(out + x, fourResults(top + x, bottom + x, firstPairs),
-                           fourResults(top + x + 1, bottom + x + 1, lastPairs));
-            };
-            for (int64_t x = 0; x < size.width - 8; x += 8) eightResults(x);
-            eightResults(size.width - 8);
-        }
-    }
-
-    static void storeEight(uint8_t* p, __m128i low, __m128i high) {
-        const __m128i words = _mm_packs_epi32(low, high);
-        _mm_storeu_si64(p, _mm_packus_epi16(words, words));
-    }
-    static void storeEight(uint16_t* p, __m128i low, __m128i high) { storeAt(p, packU16(low, high)); }
 
     int32_t fx_, fy_, shift_;
 };

@@ -4,6 +4,7 @@
 
 #include <emmintrin.h>
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 
@@ -13,7 +14,7 @@
 
 namespace qvl {
 
-// A sum of the products of the elements of vectors.
+// A sum of the products of the elements of vectors. It is the sum of the two `halves`.
 template <class T>
 class ProductSum;
 
@@ -23,7 +24,7 @@ class ProductSum<float> {
     // With exact products, or with products rounded to float.
     void add(F4 a, F4 b) { sum_ += low(a) * low(b) + high(a) * high(b); }
     void addRounded(F4 a, F4 b) { sum_ += low(a * b) + high(a * b); }
-    double total() const { return sum_[0] + sum_[1]; }
+    Simd<double> halves() const { return sum_; }
 
   private:
     static __m128d low(F4 v) { return _mm_cvtps_pd(v); }
@@ -32,27 +33,30 @@ class ProductSum<float> {
     __m128d sum_{};
 };
 
-// Exact for up to 2^16 vectors, and faster than lanes of 64 bits: one sum wraps at 32 bits, and a second one,
-// of the upper halves of its terms, tells how often.
+// Exact for up to 2^14 vectors, and faster than lanes of 64 bits: one sum wraps at 32 bits, and a second one,
+// of the upper 16 bits of its terms, tells how often.
 template <>
 class ProductSum<int16_t> {
   public:
     void add(Simd<int16_t> a, Simd<int16_t> b) {
         const __m128i terms = _mm_madd_epi16(reinterpret_cast<__m128i>(a), reinterpret_cast<__m128i>(b));
         wrapped_ += reinterpret_cast<Simd<uint32_t>>(terms);
-        upperHalves_ += reinterpret_cast<Simd<int32_t>>(terms) >> 16;
+        upperBits_ += reinterpret_cast<Simd<int32_t>>(terms) >> 16;
     }
     void addRounded(Simd<int16_t> a, Simd<int16_t> b) { add(a, b); }
-    double total() const {
-        const Simd<uint32_t> lowerHalves = wrapped_ - (reinterpret_cast<Simd<uint32_t>>(upperHalves_) << 16);
-        int64_t sum = 0;
-        for (int i = 0; i < 4; ++i) sum += int64_t{upperHalves_[i]} * 0x10000 + lowerHalves[i];
-        return static_cast<double>(sum);
+    Simd<double> halves() const {
+        const Simd<uint32_t> lowerBits = wrapped_ - (reinterpret_cast<Simd<uint32_t>>(upperBits_) << 16);
+        return folded(reinterpret_cast<__m128i>(upperBits_)) * 0x10000 +
+               folded(reinterpret_cast<__m128i>(lowerBits));
     }
 
   private:
+    static Simd<double> folded(__m128i v) {
+        return _mm_cvtepi32_pd(_mm_add_epi32(v, _mm_unpackhi_epi64(v, v)));
+    }
+
     Simd<uint32_t> wrapped_{};
-    Simd<int32_t> upperHalves_{};
+    Simd<int32_t> upperBits_{};
 };
 
 // One vector of a block, in any of the windows. The elements beyond the last column are read as 0.
@@ -66,18 +70,29 @@ struct WindowVector {
     }
 };
 
-// Calls addTerms(sums, vector) for every vector of a block and returns the totals of the sums.
+// Calls addTerms(sums, vector) for every vector of a block and returns the totals of the sums. Inlined,
+// because passing the views costs a noticeable part of a step.
 template <class T, size_t count, class AddTerms>
-std::array<double, count> sumOverBlock(Size size, AddTerms addTerms) {
+[[gnu::always_inline]] inline std::array<double, count> sumOverBlock(Size size, AddTerms addTerms) {
     constexpr int64_t lanes = 16 / sizeof(T);
     constexpr Simd<int8_t> byteIndex{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15};
-    std::array<double, count> totals{};
+    Simd<double> halves[count] = {};
     for (int64_t x = 0; x < size.width; x += lanes) {
         const auto bytes = static_cast<int8_t>(std::min(lanes, size.width - x) * sizeof(T));
         std::array<ProductSum<T>, count> sums;
-        for (int64_t y = 0; y < size.height; ++y) addTerms(sums, WindowVector<T>{x, y, byteIndex < bytes});
-        for (size_t i = 0; i < count; ++i) totals[i] += sums[i].total();
+        const auto addColumn = [&](Simd<int8_t> inBlock) {
+            for (int64_t y = 0; y < size.height; ++y) addTerms(sums, WindowVector<T>{x, y, inBlock});
+        };
+        // With a constant mask of all bytes, the compiler leaves the masking out.
+        if (bytes == 16) {
+            addColumn(~Simd<int8_t>{});
+        } else {
+            addColumn(byteIndex < bytes);
+        }
+        for (size_t i = 0; i < count; ++i) halves[i] += sums[i].halves();
     }
+    std::array<double, count> totals;
+    for (size_t i = 0; i < count; ++i) totals[i] = halves[i][0] + halves[i][1];
     return totals;
 }
 

@@ -28,26 +28,44 @@ struct FlowGradient {
     }
 };
 
+template <class F>
+F scharrSmooth(F a, F b, F c) {
+    return (3.0f / 32) * a + (10.0f / 32) * b + (3.0f / 32) * c;
+}
+
+// What one row gives to the derivatives at p[1].
+template <class F>
+struct ScharrRow {
+    F difference, smoothed;
+};
+
+template <class F, class T>
+ScharrRow<F> scharrRow(const T* p) {
+    if constexpr (std::same_as<T, int16_t> && !std::same_as<F, float>) {
+        // The same values as below, where these sums are exact too, with fewer conversions.
+        const __m128i sides = _mm_unpacklo_epi16(_mm_loadu_si64(p), _mm_loadu_si64(p + 2));
+        const __m128i middle = widenLow<uint16_t>(_mm_loadu_si64(p + 1));
+        const __m128i difference = _mm_madd_epi16(sides, _mm_setr_epi16(-1, 1, -1, 1, -1, 1, -1, 1));
+        const __m128i sum = _mm_add_epi32(_mm_madd_epi16(sides, _mm_set1_epi16(3)),
+                                          _mm_madd_epi16(middle, _mm_set1_epi16(10)));
+        return {_mm_cvtepi32_ps(difference), _mm_cvtepi32_ps(sum) * (1.0f / 32)};
+    } else {
+        const F left = load<F>(p), right = load<F>(p + 2);
+        return {right - left, scharrSmooth(left, load<F>(p + 1), right)};
+    }
+}
+
 // The Scharr derivatives, divided by 32, of a block without its outermost columns and rows.
 template <class T>
 void optFlowWindowDeriv(View<const T> block, Size size, FlowGradient<T> dst) {
     if (size.width < 3 || size.height < 3) return;
     // It walks down the columns, so that what the last two rows gave stays in registers.
-    eachLane(size.width - 2, [=](auto lane, int64_t x) {
+    eachLaneOverlapping(size.width - 2, [=](auto lane, int64_t x) {
         using F = decltype(lane);
-        struct RowTerms {
-            F difference, smoothed;
-        };
-        const auto smooth = [](F a, F b, F c) { return 0.09375f * a + 0.3125f * b + 0.09375f * c; };
-        const auto termsOf = [&](int64_t y) {
-            const T* p = block.row(y) + x;
-            const F left = load<F>(p), right = load<F>(p + 2);
-            return RowTerms{right - left, smooth(left, load<F>(p + 1), right)};
-        };
-        RowTerms above = termsOf(0), middle = termsOf(1);
+        auto above = scharrRow<F>(block.row(0) + x), middle = scharrRow<F>(block.row(1) + x);
         for (int64_t y = 0; y < size.height - 2; ++y) {
-            const RowTerms below = termsOf(y + 2);
-            storeMean(dst.x.row(y) + x, smooth(above.difference, middle.difference, below.difference));
+            const auto below = scharrRow<F>(block.row(y + 2) + x);
+            storeMean(dst.x.row(y) + x, scharrSmooth(above.difference, middle.difference, below.difference));
             storeMean(dst.y.row(y) + x, below.smoothed - above.smoothed);
             above = middle;
             middle = below;
