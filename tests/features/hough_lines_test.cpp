@@ -123,8 +123,13 @@ TEST(HoughLines, CoarseStepsOfRho) {
             expectDefinition(src, {rho, std::nextafter(3.14159f, 0.f)}, 1, region);
         }
     }
-    for (const float far : {-1e30f, 1e30f})
-        EXPECT_EQ(Lines{}, expectDefinition(src, {8.71f, 3}, 1, Region{{{{far, 0}, {far, 3}}}}));
+    // Of seven indices, 3 stands for rho = 0.
+    Image<uint8_t> rightEnd(33, 1);
+    rightEnd.assign([](int64_t x, int64_t, int64_t) { return uint8_t(x >= 31); });
+    EXPECT_EQ(std::pair(4 * 8.71f, 0.f), expectDefinition(rightEnd, {8.71f, 3}, 1).at(0));
+
+    for (const float distant : {-1e30f, 1e30f})
+        EXPECT_EQ(Lines{}, expectDefinition(src, {8.71f, 3}, 1, Region{{{{distant, 0}, {distant, 3}}}}));
 }
 
 TEST(HoughLines, FineStepsOfRho) {
