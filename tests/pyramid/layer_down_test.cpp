@@ -234,7 +234,7 @@ TYPED_TEST(LayerDown, RareRoundings) {
 // are multiples of 256 once normalised.
 TEST(LayerDownFused, CarriesBetweenColumns) {
     Random random;
-    for (const Kernel& kernel : {Kernel{-3, 5, 20, 5, -3}, Kernel{-4, 6, 12, 6, -4}}) {
+    for (const Kernel& kernel : {Kernel{-5, 9, 5, 9, -5}, Kernel{-4, 6, 12, 6, -4}}) {
         Layer<Form8uC1>({320, 200}, 2, kernel).expectLevel({320, 200}, 2, kernel, random);
     }
 }
