@@ -12,10 +12,14 @@
 namespace qvl {
 namespace {
 
-// Whether |v| > threshold, without forming |v|, which an int32 cannot always hold.
+// Whether |v| > threshold. An int32 cannot always hold |v|.
 template <class V, class T>
 auto exceedsInMagnitude(V v, T threshold) {
-    return v > threshold || v < -threshold;
+    if constexpr (std::same_as<V, Simd<float>>) {
+        return _mm_andnot_ps(_mm_set1_ps(-0.0f), v) > threshold;
+    } else {
+        return v > threshold || v < -threshold;
+    }
 }
 
 // Whether a is larger than b by enough to count.
@@ -51,7 +55,7 @@ int32_t listPeaks(View<const T> src, Size roi, int64_t border, T threshold, QvlP
         const T* row = src.row(y) + border;
         const auto isPeak = [&]<class V>(V, int64_t x) {
             const auto strong = exceedsInMagnitude(loadAt<V>(row + x), threshold);
-            return any(strong) ? strong && isExtremum<neighbourCount, V>(row + x, neighbour) : strong;
+            return bitsOf(strong) != 0 ? strong && isExtremum<neighbourCount, V>(row + x, neighbour) : strong;
         };
         forEachWhere<T>(roi.width - 2 * border, isPeak, [&](int64_t x) {
             if (count < capacity) peaks[count++] = {int32_t(border + x), int32_t(y)};
