@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <deque>
 #include <vector>
@@ -182,6 +183,17 @@ TYPED_TEST(OpticalFlow, OneStepSolvesTheSystemOverTheOverlap) {
             EXPECT_NEAR(std::sqrt(squares / ((window - 1) * (window - cut - 1))), t.error, 2e-2);
         }
     }
+}
+
+// The window of the estimate crosses the left edge, so the first step changes the overlap.
+TYPED_TEST(OpticalFlow, TwoStepsAreOneStepTwice) {
+    const Pyramid<TypeParam> first(waves()), second(waves({-15, 0}));
+    const State state(Form<TypeParam>{}, noWholeLevel, 15);
+    const std::vector<Track> start{{{20, 60}, {2.5f, 60}}};
+    const Track twice = track(first, second, state, track(first, second, state, start, 0, 1), 0, 1)[0];
+    const Track two = track(first, second, state, start, 0, 2)[0];
+    EXPECT_EQ(0, two.status);
+    EXPECT_EQ((std::array{twice.to.x, twice.to.y, twice.error}), (std::array{two.to.x, two.to.y, two.error}));
 }
 
 // The next image is twice as steep, so every step goes twice as far as it should.
