@@ -4,26 +4,7 @@
  *
  *     stained_glass picture.png glass.png [width of a piece]
  */
-#include <png.h>
-#include <qvlcv.h>
-#include <stdio.h>
-#include <stdlib.h>
-#include <string.h>
-
-/* Every function reports whether it worked; here a failure ends the program. */
-static void check(QvlStatus status, const char* what) {
-    if (status < 0) {
-        fprintf(stderr, "%s failed with status %d\n", what, (int)status);
-        exit(1);
-    }
-}
-#define CALL(function, ...) check(function(__VA_ARGS__), #function)
-
-static void* allocate(size_t bytes) {
-    void* memory = calloc(bytes, 1);
-    if (!memory) check(-1, "allocation");
-    return memory;
-}
+#include "example.h"
 
 /* Noise would make edges of its own. */
 static void smooth(uint8_t* rgb, QvlSize size) {
@@ -101,19 +82,8 @@ int main(int argc, char** argv) {
         fprintf(stderr, "usage: %s picture.png glass.png [width of a piece]\n", argv[0]);
         return 2;
     }
-    png_image picture = {.version = PNG_IMAGE_VERSION};
-    if (!png_image_begin_read_from_file(&picture, argv[1])) {
-        fprintf(stderr, "%s: %s\n", argv[1], picture.message);
-        return 1;
-    }
-    picture.format = PNG_FORMAT_RGB;
-    const QvlSize size = {(int32_t)picture.width, (int32_t)picture.height};
-    uint8_t* rgb = allocate(PNG_IMAGE_SIZE(picture));
-    const png_color white = {255, 255, 255}; /* behind transparent pixels */
-    if (!png_image_finish_read(&picture, &white, rgb, 0, NULL)) {
-        fprintf(stderr, "%s: %s\n", argv[1], picture.message);
-        return 1;
-    }
+    QvlSize size;
+    uint8_t* rgb = readPicture(argv[1], PNG_FORMAT_RGB, &size);
 
     int32_t piece = argc > 3 && atoi(argv[3]) > 2 ? atoi(argv[3]) : 20;
     while ((int64_t)(size.width / piece) * (size.height / piece) > 65000) ++piece; /* labels have 16 bits */
@@ -124,10 +94,7 @@ int main(int argc, char** argv) {
     const int32_t count = divide(edges, size, piece, labels);
     paint(rgb, size, labels, count);
 
-    if (!png_image_write_to_file(&picture, argv[2], 0, rgb, 0, NULL)) {
-        fprintf(stderr, "%s: %s\n", argv[2], picture.message);
-        return 1;
-    }
+    writePicture(argv[2], rgb, size);
     printf("%s: %d pieces of glass\n", argv[2], (int)count);
     return 0;
 }
