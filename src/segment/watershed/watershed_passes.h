@@ -2,11 +2,14 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
 
+#include "core/unaligned.h"
 #include "qvlcv/types.h"
+#include "simd/simd.h"
 
 namespace qvl {
 
@@ -56,11 +59,13 @@ constexpr std::array<ptrdiff_t, 9> waysToParents(ptrdiff_t stride) {
 
 // The next of the positions x, x + step, ... before `end` whose byte has a bit of `mark`; step is 1 or -1.
 inline int64_t nextMarked(const uint8_t* bytes, uint8_t mark, int64_t x, int64_t end, int step) {
-    while (x != end && !(bytes[x] & mark)) {
-        uint64_t eight = ~uint64_t{0};
-        if ((end - x) * step >= 8) std::memcpy(&eight, bytes + (step > 0 ? x : x - 7), 8);
-        x += (eight & mark * uint64_t{0x0101010101010101}) == 0 ? 8 * step : step;
+    if (x == end || bytes[x] & mark) return x;
+    for (; (end - x) * step >= 16; x += 16 * step) {
+        const auto sixteen = loadAt<Simd<uint8_t>>(bytes + (step > 0 ? x : x - 15));
+        const auto marked = static_cast<uint16_t>(~bitsOf((sixteen & mark) == 0));
+        if (marked != 0) return step > 0 ? x + std::countr_zero(marked) : x - std::countl_zero(marked);
     }
+    while (x != end && !(bytes[x] & mark)) x += step;
     return x;
 }
 

@@ -1,4 +1,5 @@
 #include "markers.h"
+#include "plain_float_flood.h"
 
 using namespace qvl::test;
 
@@ -60,6 +61,23 @@ TEST(WatershedRaster, EveryNormOnFloat) {
     };
     expectAll<float, uint16_t>("1110202 / 1221010 / 2211110 / 0210100 / 2220102 / 0102111",
                                "0000000 / 0000400 / 0000003 / 0020000 / 0001000 / 0000000", expected);
+}
+
+// The visits that the library leaves out would change nothing, also between the two zeros.
+TEST(WatershedRaster, RandomFloatImages) {
+    Random random;
+    for (int i = 0; i < 1000; ++i) {
+        const float values[] = {-0.0f, 0, 1, -1.5f, 2, -3, 1e30f};
+        const int64_t first = random(0, 1), last = random(1, 6), density = random(5, 100);
+        Image<float> src(random(2, 40), random(1, 16));
+        Image<uint16_t> marker(src.width(), src.height());
+        src.assign([&](int64_t, int64_t, int64_t) { return values[random(first, last)]; });
+        marker.assign([&](int64_t, int64_t, int64_t) { return random(0, density) ? 0 : random(1, 9); });
+        Image<uint16_t> expected = marker;
+        PlainFloatFlood(src, expected, i % 4).run();
+        ASSERT_EQ(QVL_OK, grow(src, marker, i % 4, QVL_WATERSHED_RASTER));
+        ASSERT_EQ(text(expected), text(marker)) << "image " << i;
+    }
 }
 
 TEST(WatershedRaster, Lines) {
