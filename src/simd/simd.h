@@ -34,6 +34,8 @@ template <class Comparison>
 uint32_t bitsOf(Comparison holds) {
     if constexpr (sizeof holds[0] == 1) {
         return _mm_movemask_epi8(reinterpret_cast<__m128i>(holds));
+    } else if constexpr (sizeof holds[0] == 2) {
+        return _mm_movemask_epi8(_mm_packs_epi16(reinterpret_cast<__m128i>(holds), _mm_setzero_si128()));
     } else {
         static_assert(sizeof holds[0] == 4);
         return _mm_movemask_ps(reinterpret_cast<__m128>(holds));

@@ -1,55 +1,55 @@
 #include <limits>
 
 #include "core/check.h"
-#include "image/threshold.h"
 #include "qvlcv/flood_fill.h"
 #include "qvlcv/label.h"
+#include "segment/regions/components.h"
 #include "segment/regions/scan_fill.h"
-#include "vector/extremes.h"
 
 namespace qvl {
 namespace {
 
-// Marks the pixels of the source that are not 0 in `image`, which may be the source, and fills the regions of
-// marked pixels one after another.
+// Connects the pixels that are not 0.
+template <int connectivity>
+struct Marked {
+    template <class T>
+    Connections operator()(Window2x2<T> window) const {
+        const auto marked = [](Simd<T> pixels) { return bitsOf(pixels != 0); };
+        const uint32_t own = marked(window.own), left = marked(window.left), up = marked(window.up);
+        // Two runs touch at least diagonally if they overlap when both are made one pixel longer.
+        const uint32_t joinsUp =
+            connectivity == 4 ? own & up : (own | left) & (up | marked(window.upperLeft));
+        return {own, own & left, joinsUp};
+    }
+};
+
+// The destination may be the source.
 template <class T, class S>
-QvlStatus labelMarkers(View<const S> src, View<T> image, Size roi, int32_t minLabel, int32_t maxLabel,
+QvlStatus labelMarkers(View<const S> src, View<T> dst, Size roi, int32_t minLabel, int32_t maxLabel,
                        QvlNorm norm, int32_t* pNumber, uint8_t* buffer) {
-    constexpr T marker = std::numeric_limits<T>::max();
     Check check;
-    check.notNull(src.data, image.data, pNumber, buffer);
+    check.notNull(src.data, dst.data, pNumber, buffer);
     check.size(roi);
     check.require(fillBufferSize(roi).fits<int32_t>(), QVL_ERR_SIZE);
     check.steps(roi.width, sizeof(S), src.step);
-    check.steps(roi.width, sizeof(T), image.step);
-    check.aligned(sizeof(T), image.step);
-    check.require(1 <= minLabel && minLabel <= maxLabel && maxLabel < marker, QVL_ERR_BAD_ARG);
+    check.steps(roi.width, sizeof(T), dst.step);
+    check.aligned(sizeof(T), dst.step);
+    check.require(1 <= minLabel && minLabel <= maxLabel && maxLabel < std::numeric_limits<T>::max(),
+                  QVL_ERR_BAD_ARG);
     check.require(norm == QVL_NORM_L1 || norm == QVL_NORM_INF, QVL_ERR_BAD_ARG);
     if (check.failed()) return check.status();
 
-    if constexpr (std::same_as<S, T>) {
-        thresholdGTVal(src, image, roi, 0, marker);
-    } else {
-        for (int64_t y = 0; y < roi.height; ++y) {
-            eachElement(src.row(y), image.row(y), roi.width, [](S pixel) { return pixel != 0 ? marker : 0; });
-        }
-    }
-
-    using Pixel = Values<T, 1>;
-    const View<Pixel> pixels{reinterpret_cast<Pixel*>(image.data), image.step};
-    constexpr Band<T, 1> marked{{marker}, {marker}};
-    const auto fill = norm == QVL_NORM_L1 ? fillRegion<4, T, 1> : fillRegion<8, T, 1>;
-    const auto isMarked = [](T v) { return v == marker; };
-    int32_t count = 0, label = minLabel;
-    for (int32_t y = 0; y < roi.height; ++y) {
-        int64_t x = 0;
-        while ((x = findFirst(image.row(y), x, roi.width, isMarked)) < roi.width) {
-            fill(pixels, roi, {static_cast<int32_t>(x), y}, marked, {static_cast<T>(label)}, buffer);
-            ++count;
-            label = label == maxLabel ? minLabel : label + 1;
-        }
-    }
-    *pNumber = count;
+    WorkBuffer work(buffer);
+    const Components regions = norm == QVL_NORM_L1 ? Components(src, roi, S{0}, Marked<4>{}, work)
+                                                   : Components(src, roi, S{0}, Marked<8>{}, work);
+    const uint32_t labelCount = maxLabel - minLabel + 1;
+    const auto clearRow = [=](int64_t y) { std::fill_n(dst.row(y), roi.width, T{0}); };
+    const auto labelRun = [=](Run run, uint32_t region) {
+        std::fill(dst.row(run.y) + run.x, dst.row(run.y) + run.end,
+                  static_cast<T>(minLabel + region % labelCount));
+    };
+    regions.eachRun(labelRun, clearRow);
+    *pNumber = static_cast<int32_t>(regions.count());
     return QVL_OK;
 }
 

@@ -1,14 +1,28 @@
 #include <cmath>
-#include <cstdlib>
+#include <concepts>
+#include <type_traits>
 
 #include "core/check.h"
 #include "qvlcv/label.h"
-#include "segment/regions/region_grow.h"
+#include "segment/regions/components.h"
 
 namespace qvl {
 namespace {
 
 constexpr Bytes speckleBufferSize(Size roi) { return Bytes(13) * roi.width * roi.height + 64; }
+
+// Infinities of one sign are close. The difference of two integers fits the unsigned type of their width.
+template <class T>
+auto areClose(Simd<T> a, Simd<T> b, T maxDifference) {
+    if constexpr (std::same_as<T, float>) {
+        return ~((a - b > maxDifference) | (b - a > maxDifference));
+    } else {
+        using Unsigned = std::make_unsigned_t<T>;
+        const auto high = reinterpret_cast<Simd<Unsigned>>(Larger::of(a, b));
+        const auto low = reinterpret_cast<Simd<Unsigned>>(Smaller::of(a, b));
+        return (high - low <= static_cast<Unsigned>(maxDifference)) & (broadcast(maxDifference) >= 0);
+    }
+}
 
 template <class T>
 QvlStatus markSpeckles(View<T> image, Size roi, T speckleVal, int32_t maxSpeckleSize, T maxPixDiff,
@@ -20,18 +34,25 @@ QvlStatus markSpeckles(View<T> image, Size roi, T speckleVal, int32_t maxSpeckle
     check.require(norm == QVL_NORM_L1, QVL_ERR_NORM);
     if (check.failed()) return check.status();
 
-    const auto takesPart = [=](T v) { return v < speckleVal || v > speckleVal; };  // a NaN never does
-    const auto joins = [=](T from, T to) {
-        return !(std::abs(from - to) > maxPixDiff) && takesPart(to);  // infinities of one sign join
+    // A NaN never takes part.
+    const auto takesPart = [=](Simd<T> v) { return (v < speckleVal) | (v > speckleVal); };
+    const auto connectionsOf = [=](Window2x2<T> window) {
+        const auto joins = [&](Simd<T> other) {
+            return bitsOf(takesPart(other) & areClose<T>(window.own, other, maxPixDiff));
+        };
+        const uint32_t own = bitsOf(takesPart(window.own));
+        return Connections{own, own & joins(window.left), own & joins(window.up)};
     };
-    RegionGrower grower(roi, buffer);
-    for (int32_t y = 0; y < roi.height; ++y) {
-        for (int32_t x = 0; x < roi.width; ++x) {
-            if (grower.isTaken(x, y) || !takesPart(image.row(y)[x])) continue;
-            const Region region = grower.grow<4, T>(image, {x, y}, joins);
-            if (region.area <= maxSpeckleSize) grower.paint(image, speckleVal);
-        }
-    }
+    WorkBuffer work(buffer);
+    const Components regions(View<const T>(image), roi, speckleVal, connectionsOf, work);
+
+    int32_t* const areas = work.take<int32_t>(regions.count());
+    std::fill_n(areas, regions.count(), 0);
+    regions.eachRun([=](Run run, uint32_t region) { areas[region] += run.end - run.x; });
+    regions.eachRun([=](Run run, uint32_t region) {
+        if (areas[region] <= maxSpeckleSize)
+            std::fill(image.row(run.y) + run.x, image.row(run.y) + run.end, speckleVal);
+    });
     return QVL_OK;
 }
 

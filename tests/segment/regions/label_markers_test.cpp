@@ -35,13 +35,17 @@ static void expectLabels(const Image<uint8_t>& markers, int32_t minLabel, int32_
 
 TEST(LabelMarkers, NumbersRegionsInRasterOrder) {
     Random random;
-    for (int width = 1; width <= 40; ++width) {
+    // The wide images, 128 among them, have runs that cross blocks of 64 pixels.
+    for (int width = 1; width <= 200; width += width < 40 ? 1 : 11) {
         for (const QvlNorm norm : {QVL_NORM_L1, QVL_NORM_INF}) {
             Image<uint8_t> markers(width, 12), in8(width, 12);
             Image<uint16_t> in16(width, 12);
             Image<int32_t> in32(width, 12);
             const int64_t few = random(0, 3);
-            markers.assign([&](int64_t, int64_t, int64_t) { return random(0, few) ? 0 : random(1, 255); });
+            markers.assign([&](int64_t, int64_t y, int64_t) {
+                const bool marked = y == 5 || y == 11 ? random(0, 99) != 0 : random(0, few) == 0;
+                return marked ? random(1, 255) : 0;
+            });
             in8.assign([&](int64_t x, int64_t y, int64_t) { return markers.at(x, y); });
             in16.assign([&](int64_t x, int64_t y, int64_t) { return markers.at(x, y) * 257; });
             int32_t size = 0, count = 0;

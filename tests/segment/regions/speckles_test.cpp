@@ -16,7 +16,7 @@ static void expectSpeckles(Call mark) {
     const T values[] = {T(low), T(low + 1), T(low + 2), T(low + 4), T(high)};
     Random random;
     const auto any = [&] { return values[random(0, 4)]; };
-    for (int width = 1; width <= 40; ++width) {
+    for (int width = 1; width <= 84; width += width < 40 ? 1 : 22) {
         Image<T> image(width, 10);
         image.assign([&](int64_t, int64_t, int64_t) { return random(0, 2) ? values[1] : any(); });
         const Image<T> before = image;
