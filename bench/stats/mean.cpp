@@ -3,6 +3,7 @@
 using namespace qvl::bench;
 
 static const bool added = add([] {
+    statistic<uint8_t, double>("Mean_8u_C1MR", 1, qvliMean_8u_C1MR);
     statistic<uint8_t, double, double>("Mean_StdDev_8u_C1R", 1, qvliMean_StdDev_8u_C1R);
     statistic<uint8_t, double, double>("Mean_StdDev_8u_C1MR", 1, qvliMean_StdDev_8u_C1MR);
     statistic<uint8_t, double, double>("Mean_StdDev_8u_C3CR", 3, qvliMean_StdDev_8u_C3CR);

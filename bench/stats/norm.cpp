@@ -1,4 +1,4 @@
-#include "measure.h"
+#include "stats/statistic.h"
 
 using namespace qvl::bench;
 
@@ -16,6 +16,9 @@ static void normDiff(const char* name, Call function) {
 }
 
 static const bool added = add([] {
+    statistic<uint8_t, double>("Norm_L1_8u_C1MR", 1, qvliNorm_L1_8u_C1MR);
+    statistic<uint8_t, double>("Norm_L2_8u_C1MR", 1, qvliNorm_L2_8u_C1MR);
+    statistic<uint16_t, double>("Norm_L1_16u_C1MR", 1, qvliNorm_L1_16u_C1MR);
     normDiff<uint8_t>("NormDiff_Inf_8u_C1MR", qvliNormDiff_Inf_8u_C1MR);
     normDiff<uint8_t>("NormDiff_L1_8u_C1MR", qvliNormDiff_L1_8u_C1MR);
     normDiff<uint8_t>("NormDiff_L2_8u_C1MR", qvliNormDiff_L2_8u_C1MR);

@@ -26,10 +26,8 @@ struct Selection {
 
     int64_t count(int64_t x, int64_t y, int64_t n) const {
         if (!mask) return n;
-        const uint8_t* row = mask->row(y) + x;
-        uint8_t ones[chunkSize];
-        for (int64_t i = 0; i < n; ++i) ones[i] = row[i] != 0;
-        return static_cast<int64_t>(sum(ones, n));
+        const ByteArray bytes{mask->row(y) + x};
+        return sumBytes(bytes, bytes, n).count;
     }
 
     // The tests of the arguments behind it; each family has its own order.
@@ -70,15 +68,25 @@ class Gather {
         : image_(image), which_(which), fill_(fill) {}
 
     const T* operator()(int64_t x, int64_t y, int64_t n) {
-        const T* values = image_.row(y) + which_.element(x);
-        if (which_.coi) {
-            for (int64_t i = 0; i < n; ++i) block_[i] = values[3 * i];
-            values = block_;
-        }
+        const T* values = unmasked(x, y, n);
         return which_.mask ? keep(values, which_.mask->row(y) + x, n, fill_, block_) : values;
     }
 
+    // The sums of a chunk of unsigned bytes, for which the masked array need not be made.
+    [[gnu::always_inline]] ByteSums byteSums(int64_t x, int64_t y, int64_t n) {
+        const ByteArray values{unmasked(x, y, n)};
+        return which_.mask ? sumBytes(values, ByteArray{which_.mask->row(y) + x}, n)
+                           : sumBytes(values, FullMask(), n);
+    }
+
   private:
+    const T* unmasked(int64_t x, int64_t y, int64_t n) {
+        const T* values = image_.row(y) + which_.element(x);
+        if (!which_.coi) return values;
+        for (int64_t i = 0; i < n; ++i) block_[i] = values[3 * i];
+        return block_;
+    }
+
     View<const T> image_;
     Selection which_;
     T fill_;

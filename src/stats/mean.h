@@ -22,14 +22,20 @@ SelectedSum<T> sumSelected(View<const T> src, const Selection& which, Size roi) 
     Gather<T> gather(src, which);
     SelectedSum<T> result;
     eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) {
-        const T* values = gather(x, y, n);
-        if constexpr (std::same_as<T, float>) {
-            // The form with a channel of interest promises double precision throughout.
-            result.total += which.coi ? sumInDouble(values, n) : sum(values, n);
+        if constexpr (std::same_as<T, uint8_t>) {
+            const ByteSums sums = gather.byteSums(x, y, n);
+            result.total += sums.total;
+            result.count += sums.count;
         } else {
-            result.total += sum(values, n);
+            const T* values = gather(x, y, n);
+            if constexpr (std::same_as<T, float>) {
+                // The form with a channel of interest promises double precision throughout.
+                result.total += which.coi ? sumInDouble(values, n) : sum(values, n);
+            } else {
+                result.total += sum(values, n);
+            }
+            result.count += which.count(x, y, n);
         }
-        result.count += which.count(x, y, n);
     });
     return result;
 }
@@ -45,10 +51,17 @@ SelectedSums<T> sumSelectedWithSquares(View<const T> src, const Selection& which
     Gather<T> gather(src, which);
     SelectedSums<T> result;
     eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) {
-        const T* values = gather(x, y, n);
-        result.total += sum(values, n);
-        result.squares += sumOfSquares(values, n);
-        result.count += which.count(x, y, n);
+        if constexpr (std::same_as<T, uint8_t>) {
+            const ByteSums sums = gather.byteSums(x, y, n);
+            result.total += sums.total;
+            result.squares += sums.squares;
+            result.count += sums.count;
+        } else {
+            const T* values = gather(x, y, n);
+            result.total += sum(values, n);
+            result.squares += sumOfSquares(values, n);
+            result.count += which.count(x, y, n);
+        }
     });
     return result;
 }

@@ -29,7 +29,7 @@ QvlStatus norm(View<const T> src, const Selection& which, Size roi, double* pNor
 
     Gather<T> gather(src, which);
     Measure<kind, T> values;
-    eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) { values.add(gather(x, y, n), n); });
+    eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) { values.addChunk(gather, x, y, n); });
     *pNorm = finish<kind>(values.total());
     return QVL_OK;
 }
@@ -53,7 +53,7 @@ QvlStatus normDiff(View<const T> a, View<const T> b, const Selection& which, Siz
 
     GatherDifference<T> gather(a, b, which);
     Measure<kind, T> differences;
-    eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) { differences.add(gather(x, y, n), n); });
+    eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) { differences.addChunk(gather, x, y, n); });
     *pNorm = finish<kind>(differences.total());
     return QVL_OK;
 }
@@ -66,7 +66,7 @@ QvlStatus normRel(View<const T> src, View<const T> reference, const Selection& w
     }
     const auto [difference, ofReference] = measureRelative<kind>(src, reference, which, roi);
     if (ofReference > 0) {
-        *pNorm = finish<kind>(difference / ofReference);
+        *pNorm = finish<kind>(double{difference} / ofReference);
         return QVL_OK;
     }
     // 0 or NaN. The NaN that is written is the one that processors make of 0 / 0: its sign bit is set.

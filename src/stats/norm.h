@@ -32,10 +32,28 @@ double largest(const T* values, int64_t n) {
     return most;
 }
 
+// Images of floats are measured in single precision.
+template <class T>
+using Measured = std::conditional_t<std::same_as<T, float>, float, double>;
+
 // The largest magnitude, the sum of the magnitudes or the sum of the squares of many values.
 template <QvlNorm norm, class T>
 class Measure {
   public:
+    // Adds a chunk from a Gather or a GatherDifference.
+    template <class Source>
+    void addChunk(Source& gather, int64_t x, int64_t y, int64_t n) {
+        if constexpr (std::same_as<T, uint8_t> && norm != QVL_NORM_INF) {
+            const ByteSums sums = gather.byteSums(x, y, n);
+            total_ += norm == QVL_NORM_L1 ? sums.total : sums.squares;
+        } else {
+            add(gather(x, y, n), n);
+        }
+    }
+
+    Measured<T> total() const { return static_cast<Measured<T>>(total_); }
+
+  private:
     template <class Value>
     void add(const Value* values, int64_t n) {
         if constexpr (std::same_as<Value, int8_t>) {
@@ -53,10 +71,7 @@ class Measure {
             total_ += sumOfSquares(values, n);
         }
     }
-    // Images of floats are measured in single precision.
-    double total() const { return std::same_as<T, float> ? static_cast<float>(total_) : total_; }
 
-  private:
     double total_ = 0;
 };
 
@@ -80,24 +95,31 @@ class GatherDifference {
         return block_;
     }
 
+    [[gnu::always_inline]] ByteSums byteSums(int64_t x, int64_t y, int64_t n) {
+        return sumBytes(ByteDistances{{a_(x, y, n)}, {b_(x, y, n)}}, ByteArray{mask_.row(y) + x}, n);
+    }
+
   private:
     Gather<T> a_, b_;
     View<const uint8_t> mask_;
     alignas(16) Distance block_[chunkSize];
 };
 
+// Not two doubles for every T: GCC 12 vectorises such a pair and then drops the rounding to float.
+template <class T>
 struct RelativeTotals {
-    double difference, reference;
+    Measured<T> difference, reference;
 };
 
 template <QvlNorm kind, class T>
-RelativeTotals measureRelative(View<const T> src, View<const T> reference, const Selection& which, Size roi) {
+RelativeTotals<T> measureRelative(View<const T> src, View<const T> reference, const Selection& which,
+                                  Size roi) {
     GatherDifference<T> gather(src, reference, which);
     Gather<T> gatherReference(reference, which);
     Measure<kind, T> differences, references;
     eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) {
-        differences.add(gather(x, y, n), n);
-        references.add(gatherReference(x, y, n), n);
+        differences.addChunk(gather, x, y, n);
+        references.addChunk(gatherReference, x, y, n);
     });
     return {differences.total(), references.total()};
 }

@@ -4,6 +4,7 @@
 #include <concepts>
 
 #include "simd/lanes.h"
+#include "stats/byte_sums.h"
 
 namespace qvl {
 
@@ -47,7 +48,7 @@ inline double sumInDouble(const float* values, int64_t n) {
     return (lanes[0] + lanes[2]) + (lanes[1] + lanes[3]);
 }
 
-// Sums of integers are exact, of up to 2^15 values.
+// Sums of integers are exact, of up to 2^11 values.
 inline uint64_t sum(const uint16_t* values, int64_t n) {
     uint32_t total = 0;
     for (int64_t i = 0; i < n; ++i) total += values[i];
@@ -69,34 +70,11 @@ inline int64_t sumOfSquares(const int8_t* values, int64_t n) {
     return total;
 }
 
-// For unsigned bytes, instructions made for the purpose are two to four times as fast as the plain loops.
-template <class Vector, class Single>
-inline uint64_t sumOfBytes(const uint8_t* values, int64_t n, Vector sixteen, Single one) {
-    __m128i lanes = _mm_setzero_si128();
-    int64_t i = 0;
-    for (; i + 16 <= n; i += 16) {
-        lanes = _mm_add_epi32(lanes, sixteen(_mm_loadu_si128(reinterpret_cast<const __m128i*>(values + i))));
-    }
-    alignas(16) uint32_t part[4];
-    _mm_store_si128(reinterpret_cast<__m128i*>(part), lanes);
-    uint32_t total = part[0] + part[1] + part[2] + part[3];
-    for (; i < n; ++i) total += one(values[i]);
-    return total;
-}
 inline uint64_t sum(const uint8_t* values, int64_t n) {
-    return sumOfBytes(
-        values, n, [](__m128i v) { return _mm_sad_epu8(v, _mm_setzero_si128()); },
-        [](uint32_t v) { return v; });
+    return sumBytes(ByteArray{values}, FullMask(), n).total;
 }
 inline uint64_t sumOfSquares(const uint8_t* values, int64_t n) {
-    return sumOfBytes(
-        values, n,
-        [](__m128i v) {
-            const __m128i low = _mm_unpacklo_epi8(v, _mm_setzero_si128());
-            const __m128i high = _mm_unpackhi_epi8(v, _mm_setzero_si128());
-            return _mm_add_epi32(_mm_madd_epi16(low, low), _mm_madd_epi16(high, high));
-        },
-        [](uint32_t v) { return v * v; });
+    return sumBytes(ByteArray{values}, FullMask(), n).squares;
 }
 
 }  // namespace qvl

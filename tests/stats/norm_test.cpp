@@ -91,6 +91,9 @@ TEST(Norm, SinglePrecision) {
     EXPECT_EQ(16777218, norm);
     ASSERT_EQ(QVL_OK, qvliNorm_L1_32f_C1MR(column, 4, mask, 1, {1, 2}, &norm));
     EXPECT_EQ(16777216, norm);
+    const float reference[] = {0, 2};
+    ASSERT_EQ(QVL_OK, qvliNormRel_L1_32f_C1MR(column, 4, reference, 4, mask, 1, {1, 2}, &norm));
+    EXPECT_EQ(16777216 / 2, norm) << "the totals are rounded before they are divided";
 }
 
 TEST(Norm, RelativeToNothing) {
