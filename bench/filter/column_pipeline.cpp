@@ -5,10 +5,10 @@ using namespace qvl::bench;
 // Times are multiples of copying the 8u image of the same size, whatever the type, as for the separable
 // filter. The C3R forms are the same on rows three times as long.
 template <class Src, class Dst, class Call>
-static void columnPipeline(const std::string& form, Call call) {
+static void columnPipeline(const std::string& form, Call call, Src tap = 2) {
     for (const int taps : {3, 5, 9}) {
         measure("FilterColumnPipeline_" + form + "/" + std::to_string(taps), small, [=] {
-            std::vector<Src> kernel(taps, Src(2));
+            std::vector<Src> kernel(taps, tap);
             kernel[0] = 1;
             const QvlSize source{small.width, small.height + taps - 1};
             return [=, src = Picture<Src>(source), dst = Picture<Dst>(small),
@@ -32,6 +32,7 @@ static const bool added = add([] {
     columnPipeline<int16_t, int8_t>("16s8s_C1R", qvliFilterColumnPipeline_16s8s_C1R);
     columnPipeline<int16_t, uint8_t>("16s8u_C1R", qvliFilterColumnPipeline_16s8u_C1R);
     columnPipeline<uint16_t, uint16_t>("16u_C1R", qvliFilterColumnPipeline_16u_C1R);
+    columnPipeline<uint16_t, uint16_t>("16u_C1R/heavy", qvliFilterColumnPipeline_16u_C1R, 40000);
     columnPipeline<float, float>("32f_C1R", qvliFilterColumnPipeline_32f_C1R);
     columnPipeline<int16_t, int16_t>("Low_16s_C1R", qvliFilterColumnPipeline_Low_16s_C1R);
 });

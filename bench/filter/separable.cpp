@@ -26,7 +26,35 @@ static void separable(const std::string& name, int channels, QvlDataType type, I
     }
 }
 
+// Bytes under light taps with a power of two as divisor, which are summed in 16 bits.
+template <class Dst, class Filter>
+static void lightTaps(const std::string& name, Filter filter, std::vector<int16_t> row,
+                      std::vector<int16_t> column, int divisor) {
+    for (const QvlSize size : {small, QvlSize{131, 97}}) {
+        measure(name, size, [=] {
+            const QvlSize kernelSize{int(row.size()), int(column.size())};
+            int32_t specBytes = 0, bufferBytes = 0;
+            qvliFilterSeparableGetSpecSize(kernelSize, QVL_16S, 1, &specBytes);
+            qvliFilterSeparableGetBufferSize(size, kernelSize, QVL_8U, QVL_16S, 1, &bufferBytes);
+            std::vector<uint8_t> spec(specBytes), buffer(bufferBytes);
+            qvliFilterSeparableInit_16s(row.data(), column.data(), kernelSize, divisor, 0, QVL_8U, 1,
+                                        reinterpret_cast<QvlSeparableSpec*>(spec.data()));
+            return [=, src = Picture<uint8_t>(size), dst = Picture<Dst>(size)]() mutable {
+                return filter(src.data(), src.step(), dst.data(), dst.step(), size, QVL_BORDER_REPLICATE, 0,
+                              reinterpret_cast<QvlSeparableSpec*>(spec.data()), buffer.data());
+            };
+        });
+    }
+}
+
 static const bool added = add([] {
+    lightTaps<uint8_t>("FilterSeparable_8u_C1R/binomial3", qvliFilterSeparable_8u_C1R, {1, 2, 1}, {1, 2, 1},
+                       4);
+    lightTaps<uint8_t>("FilterSeparable_8u_C1R/binomial5", qvliFilterSeparable_8u_C1R, {1, 4, 6, 4, 1},
+                       {1, 4, 6, 4, 1}, 16);
+    lightTaps<int16_t>("FilterSeparable_8u16s_C1R/sobel3", qvliFilterSeparable_8u16s_C1R, {-1, 0, 1},
+                       {1, 2, 1}, 1);
+
     const auto shorts = [](const int16_t* taps, QvlSize size, int channels, QvlSeparableSpec* spec) {
         qvliFilterSeparableInit_16s(taps, taps, size, size.width, 0, QVL_8U, channels, spec);
     };

@@ -42,8 +42,8 @@ void divideTaps(const Kernel<int16_t>& kernel, const int16_t* const* rows, int64
     filter(paired, n, Grouped());
 }
 
-void divideExactSum(const Kernel<uint16_t>& kernel, const uint16_t* const* rows, int64_t, uint16_t* dst,
-                    int64_t n) {
+[[gnu::flatten]] void divideExactSum(const Kernel<uint16_t>& kernel, const uint16_t* const* rows, int64_t,
+                                     uint16_t* dst, int64_t n) {
     eachExactSum(
         kernel.taps, kernel.size, n, [=](int j) { return rows[j]; },
         [=, factor = kernel.reciprocal()](int64_t i, auto sum) {

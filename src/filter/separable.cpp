@@ -1,11 +1,14 @@
 #include "qvlcv/separable.h"
 
 #include <cmath>
+#include <numeric>
+#include <optional>
 
 #include "core/check.h"
 #include "core/float_control.h"
 #include "core/unaligned.h"
 #include "core/work_buffer.h"
+#include "filter/pipeline.h"
 #include "filter/sums.h"
 #include "filter/window.h"
 #include "simd/lanes.h"
@@ -79,13 +82,21 @@ QvlStatus bufferSize(Size roi, QvlSize kernel, QvlDataType dataType, QvlDataType
     return check.report(bufferBytes(roi, kernel, kernelType, channels), pSize);
 }
 
-// The spec's taps as floats, whatever they are there. A float holds a 16-bit tap exactly.
-const float* floatTaps(const QvlSeparableSpec* pSpec, const QvlSeparableSpec& spec, float* taps) {
-    const auto* stored = reinterpret_cast<const std::byte*>(pSpec) + QvlSeparableSpec::tapsAt;
-    for (int64_t i = 0; i < int64_t{spec.width} + spec.height; ++i) {
-        taps[i] = spec.tapType == QVL_32F ? loadAt<float>(stored + 4 * i) : loadAt<int16_t>(stored + 2 * i);
-    }
-    return taps;
+template <class Tap>
+struct Kernels {
+    Kernel<Tap> row, column;
+};
+
+// The kernels of a spec, which may lie at any address, with their taps as aligned arrays of Tap. A float
+// holds a 16-bit tap exactly.
+template <class Tap, class StoredTap>
+Kernels<Tap> copyKernels(const QvlSeparableSpec* pSpec, WorkBuffer& buffer) {
+    const auto spec = loadAt<QvlSeparableSpec>(pSpec);
+    const ArrayAt<StoredTap> stored{reinterpret_cast<const std::byte*>(pSpec) + QvlSeparableSpec::tapsAt};
+    const int64_t count = int64_t{spec.width} + spec.height;
+    Tap* const taps = buffer.take<Tap>(count);
+    for (int64_t i = 0; i < count; ++i) taps[i] = stored[i];
+    return {{taps, spec.width, spec.divisor}, {taps + spec.width, spec.height, spec.divisor}};
 }
 
 // Five taps on bytes promise their exact sum, rounded once. Floats keep that unless the taps are so heavy
@@ -103,33 +114,173 @@ bool filterFiveHeavyTaps(const uint8_t* cells, const float* taps, float reciproc
     return true;
 }
 
-// Float taps have no divisor.
-template <class T, class F>
-F divided(F sum, float reciprocal) {
-    return takesFloatTaps<T> ? sum : sum * reciprocal;
-}
+// The two passes in floats, for any image and any taps. Each pass multiplies by the divisor's reciprocal.
+template <class Src, class Dst, int C>
+struct FloatPasses {
+    using Value = float;
+    Kernel<float> row, column;
+    float reciprocal = row.reciprocal();
 
-// dst[i] = reciprocal * sum of taps[j] * cells[i + j * C]
-template <int C, class Src>
-void filterRow(const Src* cells, const float* taps, int count, float reciprocal, float* dst, int64_t size) {
-    if constexpr (sizeof(Src) == 1) {
-        if (count == 5 && filterFiveHeavyTaps<C>(cells, taps, reciprocal, dst, size)) return;
-    }
-    eachRowSum<C>(cells, taps, count, size, InOrder(),
-                  [=](int64_t i, auto sum) { storeFloats(dst + i, divided<Src>(sum, reciprocal)); });
-}
-
-// dst[i] = reciprocal * sum of taps[j] * rows[j][i], truncated. Sums of floats start from 0: none is -0.
-template <class Dst>
-void filterColumns(const Window<float>& rows, const float* taps, float reciprocal, Dst* dst, int64_t n) {
-    const auto cells = [=](int j) { return rows[j]; };
-    eachSum(taps, rows.taps, n, cells, InOrder(), [=](int64_t i, auto sum) {
-        if constexpr (std::same_as<Dst, float>) {
-            storeFloats(dst + i, sum + decltype(sum){});
-        } else {
-            storeTruncated(dst + i, divided<Dst>(sum, reciprocal));
+    void filterRow(const Src* cells, float* dst, int64_t n) const {
+        if constexpr (sizeof(Src) == 1) {
+            if (row.size == 5 && filterFiveHeavyTaps<C>(cells, row.taps, reciprocal, dst, n)) return;
         }
-    });
+        eachRowSum<C>(
+            cells, row.taps, row.size, n, InOrder(),
+            [dst, factor = reciprocal](int64_t i, auto sum) { storeFloats(dst + i, divided(sum, factor)); });
+    }
+
+    void filterConstantRow(const Src* pixel, float* dst, int64_t n) const {
+        float tapSum = 0;
+        for (int j = 0; j < row.size; ++j) tapSum += row.taps[j];
+        for (int64_t i = 0; i < n; ++i) {
+            const float weighted = tapSum * static_cast<float>(pixel[i % C]);
+            dst[i] = C == 1 ? weighted / static_cast<float>(row.divisor) : weighted * reciprocal;
+        }
+    }
+
+    // Integer results are truncated. Sums of floats start from 0: none is -0.
+    void filterColumns(const Window<float>& rows, Dst* dst, int64_t n) const {
+        const auto cells = [=](int j) { return rows[j]; };
+        eachSum(column.taps, column.size, n, cells, InOrder(),
+                [dst, factor = reciprocal](int64_t i, auto sum) {
+                    if constexpr (std::same_as<Dst, float>) {
+                        storeFloats(dst + i, sum + decltype(sum){});
+                    } else {
+                        storeTruncated(dst + i, divided(sum, factor));
+                    }
+                });
+    }
+
+    // Float taps have no divisor.
+    template <class F>
+    static F divided(F sum, float factor) {
+        return takesFloatTaps<Src> ? sum : sum * factor;
+    }
+};
+
+// The division of 16-bit sums by 2^shift, toward zero.
+struct WordDivision {
+    int shift;
+    bool isSigned;
+};
+
+// Of one sum or of eight.
+int16_t unsignedQuotient(int16_t sum, int shift) {
+    return static_cast<int16_t>(static_cast<uint16_t>(sum) >> shift);
+}
+__m128i unsignedQuotient(__m128i sums, int shift) { return _mm_srli_epi16(sums, shift); }
+int16_t signedQuotient(int16_t sum, int shift) {
+    return static_cast<int16_t>(sum < 0 ? -(-sum >> shift) : sum >> shift);
+}
+__m128i signedQuotient(__m128i sums, int shift) {
+    return _mm_sign_epi16(_mm_srli_epi16(_mm_abs_epi16(sums), shift), sums);
+}
+
+bool hasNegativeTap(const Kernel<int16_t>& kernel) {
+    return *std::min_element(kernel.taps, kernel.taps + kernel.size) < 0;
+}
+
+// The division by the divisor's square, if the divisor is a power of two and every sum of bytes fits 16 bits.
+// Sums that cannot be negative may use all 16, where the division brings them back into the range of int16_t.
+std::optional<WordDivision> exactWordDivision(const Kernels<int16_t>& kernels) {
+    const auto& [row, column] = kernels;
+    const int64_t rowWeight = absoluteSum(row.taps, row.size);
+    if (!row.dividesByPowerOfTwo() || rowWeight > INT8_MAX) return {};
+    const int shift = std::min(2 * std::countr_zero(static_cast<uint32_t>(row.divisor)), 16);
+    const bool isSigned = shift == 0 || hasNegativeTap(row) || hasNegativeTap(column);
+    const Bytes largestSum = Bytes(255) * rowWeight * absoluteSum(column.taps, column.size);
+    if (largestSum > (isSigned ? INT16_MAX : UINT16_MAX)) return {};
+    return WordDivision{shift, isSigned};
+}
+
+// Stores one or eight 16-bit results, saturated.
+void storeWords(uint8_t* p, int16_t v) { *p = static_cast<uint8_t>(std::clamp<int>(v, 0, 255)); }
+void storeWords(uint8_t* p, __m128i v) {
+    _mm_storel_epi64(reinterpret_cast<__m128i*>(p), _mm_packus_epi16(v, v));
+}
+void storeWords(int16_t* p, auto v) { storeAt(p, v); }
+
+// Sixteen outputs of a row. One instruction multiplies and adds two taps, which have to fit int8_t.
+template <int C, class Taps>
+void filterSixteenBytes(const uint8_t* cells, const Taps& taps, int16_t* dst) {
+    const int count = taps.size();
+    __m128i low = _mm_setzero_si128(), high = low;
+    for (int j = 0; j < count; j += 2) {
+        const int next = std::min(j + 1, count - 1), nextTap = next > j ? taps[next] : 0;
+        const __m128i pair =
+            _mm_set1_epi16(static_cast<int16_t>(static_cast<uint8_t>(taps[j]) | nextTap << 8));
+        const auto a = loadAt<__m128i>(cells + int64_t{j} * C),
+                   b = loadAt<__m128i>(cells + int64_t{next} * C);
+        low = _mm_add_epi16(low, _mm_maddubs_epi16(_mm_unpacklo_epi8(a, b), pair));
+        high = _mm_add_epi16(high, _mm_maddubs_epi16(_mm_unpackhi_epi8(a, b), pair));
+    }
+    storeAt(dst, low);
+    storeAt(dst + 8, high);
+}
+
+// The two passes in 16-bit integers, for bytes under light taps whose divisor is a power of two. Floats would
+// hold every step exactly, so dividing once at the end gives the same results, more than twice as fast.
+template <class Dst, int C>
+struct WordPasses {
+    using Value = int16_t;
+    Kernel<int16_t> row, column;
+    WordDivision division;
+
+    [[gnu::flatten]] void filterRow(const uint8_t* cells, int16_t* dst, int64_t n) const {
+        const auto under = [=](int64_t j) { return cells + j * C; };
+        withTaps(row.taps, row.size, [=](auto taps) {
+            if (n < 16) {
+                for (int64_t i = 0; i < n; ++i)
+                    dst[i] = static_cast<int16_t>(wrappedSum(taps, taps.size(), i, under));
+                return;
+            }
+#pragma GCC unroll 2
+            for (int64_t i = 0; i < n - 16; i += 16) filterSixteenBytes<C>(cells + i, taps, dst + i);
+            filterSixteenBytes<C>(cells + n - 16, taps, dst + n - 16);
+        });
+    }
+
+    void filterConstantRow(const uint8_t* pixel, int16_t* dst, int64_t n) const {
+        const int64_t tapSum = std::accumulate(row.taps, row.taps + row.size, int64_t{0});
+        for (int64_t i = 0; i < n; ++i) dst[i] = static_cast<int16_t>(tapSum * pixel[i % C]);
+    }
+
+    [[gnu::flatten]] void filterColumns(const Window<int16_t>& rows, Dst* dst, int64_t n) const {
+        const auto cells = [=](int j) { return rows[j]; };
+        const int shift = division.shift;
+        if (shift == 0) {
+            eachWordSum(column, n, cells, [=](int64_t i, auto sum) { storeWords(dst + i, sum); });
+        } else if (division.isSigned) {
+            eachWordSum(column, n, cells,
+                        [=](int64_t i, auto sum) { storeWords(dst + i, signedQuotient(sum, shift)); });
+        } else {
+            eachWordSum(column, n, cells,
+                        [=](int64_t i, auto sum) { storeWords(dst + i, unsignedQuotient(sum, shift)); });
+        }
+    }
+};
+
+template <int C, class Src, class Dst, class Passes>
+void run(View<const Src> src, View<Dst> dst, Size roi, Border border, const Src* pBorderValue,
+         const Passes& passes, WorkBuffer buffer) {
+    using Value = typename Passes::Value;
+    const int width = passes.row.size, height = passes.column.size, anchor = (width - 1) / 2;
+    const int64_t rowSize = roi.width * C;
+    Value* const ring = buffer.take<Value>(Bytes(rowSize) * height);
+    Src* const ends = buffer.take<Src>(Bytes(C) * stretchScratch(roi.width, width, anchor));
+
+    const Axis across = border.across(roi.width);
+    Axis down = border.down(roi.height);
+    down.reflectsIntoMemory = false;
+    const auto makeRow = [&](int64_t y, Value* slot) {
+        eachStretch<C>(
+            src.row(y), across, width, anchor, pBorderValue, ends,
+            [&](const Src* cells, int64_t x, int64_t n) { passes.filterRow(cells, slot + x * C, n * C); });
+    };
+    const auto makeConstant = [&](Value* slot) { passes.filterConstantRow(pBorderValue, slot, rowSize); };
+    eachWindow(down, height, ring, rowSize, makeRow, makeConstant,
+               [&](int64_t y, Window<Value> rows) { passes.filterColumns(rows, dst.row(y), rowSize); });
 }
 
 // `largestBuffer` is the most that the size query of the same width reports.
@@ -155,35 +306,20 @@ QvlStatus filter(View<const Src> src, View<Dst> dst, Size roi, QvlBorderType bor
     const Bytes needed = bufferBytes(roi, {spec.width, spec.height}, tapType, C);
     if (!needed.fits<int64_t>() || needed > largestBuffer) return QVL_ERR_SIZE;
 
-    const float reciprocal = 1.0f / static_cast<float>(spec.divisor);
-    const int anchor = (spec.width - 1) / 2;
-    const int64_t rowSize = roi.width * C;
-    WorkBuffer buffer(pBuffer);
-    const float* const rowTaps = floatTaps(pSpec, spec, buffer.take<float>(Bytes(spec.width) + spec.height));
-    const float* const columnTaps = rowTaps + spec.width;
-    float* const ring = buffer.take<float>(Bytes(rowSize) * spec.height);
-    Src* const ends = buffer.take<Src>(Bytes(C) * stretchScratch(roi.width, spec.width, anchor));
-
-    const Border border{borderType};
-    Axis down = border.down(roi.height);
-    down.reflectsIntoMemory = false;
-    const auto makeRow = [&](int64_t y, float* slot) {
-        eachStretch<C>(src.row(y), border.across(roi.width), spec.width, anchor, pBorderValue, ends,
-                       [&](const Src* cells, int64_t x, int64_t n) {
-                           filterRow<C>(cells, rowTaps, spec.width, reciprocal, slot + x * C, n * C);
-                       });
-    };
-    const auto makeConstant = [&](float* slot) {
-        float tapSum = 0;
-        for (int i = 0; i < spec.width; ++i) tapSum += rowTaps[i];
-        for (int64_t i = 0; i < rowSize; ++i) {
-            const float weighted = tapSum * static_cast<float>(pBorderValue[i % C]);
-            slot[i] = C == 1 ? weighted / static_cast<float>(spec.divisor) : weighted * reciprocal;
+    if constexpr (std::same_as<Src, uint8_t>) {
+        WorkBuffer buffer(pBuffer);
+        const Kernels<int16_t> kernels = copyKernels<int16_t, int16_t>(pSpec, buffer);
+        if (const std::optional<WordDivision> division = exactWordDivision(kernels)) {
+            run<C>(src, dst, roi, Border{borderType}, pBorderValue,
+                   WordPasses<Dst, C>{kernels.row, kernels.column, *division}, buffer);
+            return QVL_OK;
         }
-    };
-    eachWindow(down, spec.height, ring, rowSize, makeRow, makeConstant, [&](int64_t y, Window<float> rows) {
-        filterColumns(rows, columnTaps, reciprocal, dst.row(y), rowSize);
-    });
+    }
+    WorkBuffer buffer(pBuffer);
+    const Kernels<float> kernels =
+        copyKernels<float, std::conditional_t<takesFloatTaps<Src>, float, int16_t>>(pSpec, buffer);
+    run<C>(src, dst, roi, Border{borderType}, pBorderValue,
+           FloatPasses<Src, Dst, C>{kernels.row, kernels.column}, buffer);
     return QVL_OK;
 }
 

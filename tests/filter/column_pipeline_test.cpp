@@ -123,6 +123,29 @@ TEST(ColumnPipeline, RoundsAndSaturates) {
     EXPECT_EQ(0, words({1, 1, 1}, -1, {0, 9, 0}));
 }
 
+TEST(ColumnPipeline, HeavyUnsignedSumsAreRoundedOnce) {
+    Random random;
+    for (const int size : {1, 3, 4, 5, 9, 256, 300}) {
+        Image<uint16_t> src(2007, size), dst(2007, 1);
+        src.randomise(random, size > 9 ? 65000 : 0, 65535);
+        std::vector<uint16_t> taps;
+        std::vector<const uint16_t*> rows;
+        int divisor = 0;
+        for (int j = 0; j < size; ++j) {
+            taps.push_back(uint16_t(size > 9 ? 65535 : random(20000, 65535)));
+            rows.push_back(&src.at(0, j));
+            divisor += taps[j];
+        }
+        ASSERT_EQ(QVL_OK, filter(qvliFilterColumnPipeline_16u_C1R, rows.data(), dst, taps, divisor));
+        for (int x = 0; x < dst.width(); ++x) {
+            int64_t sum = 0;
+            for (int j = 0; j < size; ++j) sum += int64_t{taps[j]} * rows[j][x];
+            ASSERT_EQ(nearestOfThree(float(sum) * (1 / float(divisor)), size), dst.at(x, 0))
+                << size << " taps, at " << x;
+        }
+    }
+}
+
 TEST(ColumnPipeline, SymmetricFloatsAddTheOuterRowsFirst) {
     const auto floats = [](std::vector<float> taps, std::vector<float> values) {
         return column<float>(qvliFilterColumnPipeline_32f_C1R, taps, 1, values);

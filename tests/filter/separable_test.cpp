@@ -38,6 +38,15 @@ struct Spec {
                                                           dataType, channels, *this));
         }
     }
+    Spec(std::vector<int16_t> rowTaps, std::vector<int16_t> columnTaps, int d)
+        : row(rowTaps),
+          column(columnTaps),
+          size{int(row.size()), int(column.size())},
+          divisor(d),
+          memory(bytes(size, 1)) {
+        EXPECT_EQ(QVL_OK,
+                  qvliFilterSeparableInit_16s(row.data(), column.data(), size, divisor, 0, QVL_8U, 1, *this));
+    }
     operator QvlSeparableSpec*() { return memory; }
 
     static constexpr QvlDataType type = std::is_same_v<Tap, float> ? QVL_32F : QVL_16S;
@@ -133,6 +142,29 @@ TEST(Separable, CorrelatesEveryTypeBorderAndKernel) {
     EXPECT_CORRELATIONS(32f_C1R, float, float, float, 1, QVL_32F);
     EXPECT_CORRELATIONS(32f_C3R, float, float, float, 3, QVL_32F);
     EXPECT_CORRELATIONS(32f_C4R, float, float, float, 4, QVL_32F);
+}
+
+TEST(Separable, ByteSumsOnBothSidesOfSixteenBits) {
+    Spec<int16_t> specs[] = {
+        {{1, 4, 6, 4, 1}, {1, 4, 6, 4, 1}, 16},  // needs all 16 bits
+        {{1, 4, 6, 4, 1}, {1, 4, 6, 4, 1}, 1},   // the same, saturated
+        {{1}, {128, 129}, 2},
+        {{1}, {128, 130}, 2},
+        {{-1}, {64, 64}, -2},
+        {{-1}, {64, 65}, 2},
+        {{127}, {1, 1}, 4},
+        {{128}, {1, 1}, 4},
+        {{1, 2, 1}, {1, 2, 1}, 1 << 20},
+    };
+    Random random;
+    const uint8_t white = 255;
+    const Roi size{45, 6};
+    Image<uint8_t> src(size.width, size.height, 1, 5);
+    src.randomise(random, 254, 255);
+    for (Spec<int16_t>& spec : specs) {
+        expectCorrelation<uint8_t, 1>(qvliFilterSeparable_8u_C1R, spec, size, src, &white);
+        expectCorrelation<int16_t, 1>(qvliFilterSeparable_8u16s_C1R, spec, size, src, &white);
+    }
 }
 
 namespace {
