@@ -1,6 +1,7 @@
+#include "qvlcv/bound_segments.h"
+
 #include "core/check.h"
 #include "image/view.h"
-#include "qvlcv/label.h"
 
 namespace qvl {
 namespace {

@@ -1,8 +1,9 @@
+#include "qvlcv/label_markers.h"
+
 #include <limits>
 
 #include "core/check.h"
 #include "qvlcv/flood_fill.h"
-#include "qvlcv/label.h"
 #include "segment/regions/components.h"
 #include "segment/regions/scan_fill.h"
 

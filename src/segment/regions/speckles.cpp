@@ -1,9 +1,10 @@
+#include "qvlcv/speckles.h"
+
 #include <cmath>
 #include <concepts>
 #include <type_traits>
 
 #include "core/check.h"
-#include "qvlcv/label.h"
 #include "segment/regions/components.h"
 
 namespace qvl {

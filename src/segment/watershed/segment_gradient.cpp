@@ -1,4 +1,6 @@
 // Gradient segmentation: regions grow where the source changes least.
+#include "qvlcv/segment_gradient.h"
+
 #include <algorithm>
 #include <bit>
 #include <cstdlib>
@@ -7,7 +9,6 @@
 #include "core/work_buffer.h"
 #include "image/copy.h"
 #include "image/neighbours.h"
-#include "qvlcv/watershed.h"
 
 namespace qvl {
 namespace {

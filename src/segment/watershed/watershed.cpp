@@ -23,7 +23,7 @@ Bytes bufferSize(Size roi) {
 template <class Source, class Label>
 QvlStatus watershed(View<const Source> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
                     uint8_t* buffer) {
-    const bool byQueues = flag & QVL_WATERSHED_QUEUE, byPasses = flag & QVL_WATERSHED_RASTER;
+    const bool isQueue = flag & QVL_WATERSHED_QUEUE, isRaster = flag & QVL_WATERSHED_RASTER;
     Check check;
     check.notNull(src.data, marker.data, buffer);
     check.size(roi);
@@ -32,18 +32,18 @@ QvlStatus watershed(View<const Source> src, View<Label> marker, Size roi, QvlNor
     check.steps(roi.width, sizeof(Label), marker.step);
     check.aligned(sizeof(Source), src.step);
     check.aligned(sizeof(Label), marker.step);
-    if (std::same_as<Source, float>) check.require(!byQueues, QVL_ERR_MODE);
-    check.require(byQueues || byPasses, QVL_ERR_BAD_ARG);
-    check.require(norm >= 0 && norm <= (byQueues ? 1 : 3), QVL_ERR_BAD_ARG);
+    if (std::same_as<Source, float>) check.require(!isQueue, QVL_ERR_MODE);
+    check.require(isQueue || isRaster, QVL_ERR_BAD_ARG);
+    check.require(norm >= 0 && norm <= (isQueue ? 1 : 3), QVL_ERR_BAD_ARG);
     if (check.failed()) return check.status();
 
     if constexpr (!std::same_as<Source, float>) {
-        if (byQueues) {
-            watershedByQueues(src, marker, roi, norm, flag, buffer);
+        if (isQueue) {
+            queueWatershed(src, marker, roi, norm, flag, buffer);
             return QVL_OK;
         }
     }
-    watershedByPasses(src, marker, roi, norm, flag, buffer);
+    rasterWatershed(src, marker, roi, norm, flag, buffer);
     return QVL_OK;
 }
 

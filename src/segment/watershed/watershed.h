@@ -8,13 +8,13 @@
 namespace qvl {
 
 template <class Label>
-void watershedByQueues(View<const uint8_t> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
-                       uint8_t* buffer);
+void queueWatershed(View<const uint8_t> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
+                    uint8_t* buffer);
 
 template <class Label>
-void watershedByPasses(View<const uint8_t> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
-                       uint8_t* buffer);
-void watershedByPasses(View<const float> src, View<uint16_t> marker, Size roi, QvlNorm norm, int32_t flag,
-                       uint8_t* buffer);
+void rasterWatershed(View<const uint8_t> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
+                     uint8_t* buffer);
+void rasterWatershed(View<const float> src, View<uint16_t> marker, Size roi, QvlNorm norm, int32_t flag,
+                     uint8_t* buffer);
 
 }  // namespace qvl

@@ -98,11 +98,11 @@ void flood(View<const uint8_t> src, View<Label> marker, Size roi, int32_t flag, 
 }  // namespace
 
 template <class Label>
-void watershedByQueues(View<const uint8_t> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
-                       uint8_t* buffer) {
+void queueWatershed(View<const uint8_t> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
+                    uint8_t* buffer) {
     norm == QVL_NORM_L1 ? flood<4>(src, marker, roi, flag, buffer) : flood<8>(src, marker, roi, flag, buffer);
 }
-template void watershedByQueues(View<const uint8_t>, View<uint8_t>, Size, QvlNorm, int32_t, uint8_t*);
-template void watershedByQueues(View<const uint8_t>, View<uint16_t>, Size, QvlNorm, int32_t, uint8_t*);
+template void queueWatershed(View<const uint8_t>, View<uint8_t>, Size, QvlNorm, int32_t, uint8_t*);
+template void queueWatershed(View<const uint8_t>, View<uint16_t>, Size, QvlNorm, int32_t, uint8_t*);
 
 }  // namespace qvl

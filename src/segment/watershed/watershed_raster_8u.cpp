@@ -4,7 +4,7 @@
 #include "core/work_buffer.h"
 #include "segment/watershed/watershed.h"
 #include "segment/watershed/watershed_lines.h"
-#include "segment/watershed/watershed_passes.h"
+#include "segment/watershed/watershed_raster.h"
 
 namespace qvl {
 namespace {
@@ -164,8 +164,8 @@ class Flood {
 }  // namespace
 
 template <class Label>
-void watershedByPasses(View<const uint8_t> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
-                       uint8_t* buffer) {
+void rasterWatershed(View<const uint8_t> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
+                     uint8_t* buffer) {
     withMetric(norm, roi.width, 64, [&]<Metric metric>(int straight, int diagonal) {
         Flood<metric, Label> flood(src, marker, roi, straight, diagonal, buffer);
         flood.run();
@@ -176,7 +176,7 @@ void watershedByPasses(View<const uint8_t> src, View<Label> marker, Size roi, Qv
         }
     });
 }
-template void watershedByPasses(View<const uint8_t>, View<uint8_t>, Size, QvlNorm, int32_t, uint8_t*);
-template void watershedByPasses(View<const uint8_t>, View<uint16_t>, Size, QvlNorm, int32_t, uint8_t*);
+template void rasterWatershed(View<const uint8_t>, View<uint8_t>, Size, QvlNorm, int32_t, uint8_t*);
+template void rasterWatershed(View<const uint8_t>, View<uint16_t>, Size, QvlNorm, int32_t, uint8_t*);
 
 }  // namespace qvl

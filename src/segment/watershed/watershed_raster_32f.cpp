@@ -6,7 +6,7 @@
 #include "core/work_buffer.h"
 #include "segment/watershed/watershed.h"
 #include "segment/watershed/watershed_lines.h"
-#include "segment/watershed/watershed_passes.h"
+#include "segment/watershed/watershed_raster.h"
 
 namespace qvl {
 namespace {
@@ -257,8 +257,8 @@ void flood(View<const float> src, View<uint16_t> marker, Size roi, QvlNorm norm,
 
 }  // namespace
 
-void watershedByPasses(View<const float> src, View<uint16_t> marker, Size roi, QvlNorm norm, int32_t flag,
-                       uint8_t* buffer) {
+void rasterWatershed(View<const float> src, View<uint16_t> marker, Size roi, QvlNorm norm, int32_t flag,
+                     uint8_t* buffer) {
     if (hasMinusZero(src, roi)) {
         flood<KeyOrder<true>>(src, marker, roi, norm, flag, buffer);
     } else {
