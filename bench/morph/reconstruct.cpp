@@ -28,24 +28,55 @@ static Picture<T> scene(QvlSize size) {
     return picture;
 }
 
+template <class T>
+struct Task {
+    Picture<T> mask, marker;
+};
+
 // Removes the domes of a scene that are less than 40 high.
+template <class T>
+static Task<T> domes(QvlSize size) {
+    Task<T> task{scene<T>(size), scene<T>(size)};
+    for (T& p : task.marker.pixels) p = T(std::max(int(p) - 40, 0));
+    return task;
+}
+
+// The worst case of raster passes: one path that runs up and down every second column, marked at its start.
+template <class T>
+static Task<T> serpentine(QvlSize size) {
+    Task<T> task{Picture<T>(size), Picture<T>(size)};
+    for (int y = 0; y < size.height; ++y) {
+        for (int x = 0; x < size.width; ++x) {
+            const bool onPath = x % 2 == 0 || y == (x % 4 == 1 ? size.height - 1 : 0);
+            task.mask.pixels[size_t(y) * size.width + x] = onPath ? 200 : 0;
+            task.marker.pixels[size_t(y) * size.width + x] = x + y == 0 ? 200 : 0;
+        }
+    }
+    return task;
+}
+
+template <class T, class Call>
+static void measureTask(const std::string& name, QvlDataType type, Call function,
+                        Task<T> (*makeTask)(QvlSize), QvlSize size) {
+    for (const QvlNorm norm : {QVL_NORM_INF, QVL_NORM_L1}) {
+        measure(name + "/norm:" + std::to_string(norm), size, [=] {
+            Task<T> task = makeTask(size);
+            int32_t bytes = 0;
+            qvliMorphReconstructGetBufferSize(size, type, 1, &bytes);
+            return [=, marker = task.marker, buffer = std::vector<uint8_t>(bytes)]() mutable {
+                marker.pixels = task.marker.pixels;
+                return function(task.mask.data(), task.mask.step(), marker.data(), marker.step(), size,
+                                buffer.data(), norm);
+            };
+        });
+    }
+}
+
 template <class T, class Call>
 static void reconstruct(const std::string& name, QvlDataType type, Call function) {
-    for (const QvlNorm norm : {QVL_NORM_INF, QVL_NORM_L1}) {
-        for (const QvlSize size : {small, large}) {
-            measure(name + "/norm:" + std::to_string(norm), size, [=] {
-                const Picture<T> mask = scene<T>(size);
-                Picture<T> start = mask;
-                for (T& p : start.pixels) p = T(std::max(int(p) - 40, 0));
-                int32_t bytes = 0;
-                qvliMorphReconstructGetBufferSize(size, type, 1, &bytes);
-                return [=, marker = start, buffer = std::vector<uint8_t>(bytes)]() mutable {
-                    marker.pixels = start.pixels;
-                    return function(mask.pixels.data(), mask.size.width * sizeof(T), marker.data(),
-                                    marker.step(), size, buffer.data(), norm);
-                };
-            });
-        }
+    for (const QvlSize size : {small, large}) measureTask(name, type, function, domes<T>, size);
+    for (const int side : {512, 2048}) {
+        measureTask(name + "/serpentine", type, function, serpentine<T>, {side, side});
     }
 }
 

@@ -6,12 +6,14 @@
 #include "core/check.h"
 #include "core/unaligned.h"
 #include "image/view.h"
+#include "morph/float_order.h"
+#include "morph/reconstruct_paths.h"
 #include "simd/simd.h"
 
 namespace qvl {
 namespace {
 
-// One byte for each row is used; callers know these sizes.
+// The reported size is part of the interface, though only a flag for each row and one row of elements are used.
 template <class T>
 constexpr Bytes bufferSize(Size roi) {
     constexpr int perRow = sizeof(T) == 2 ? 2 : 1, more = sizeof(T) == 2 ? 322 : 160 + sizeof(T);
@@ -112,42 +114,122 @@ void sweep(const T* mask, T* marker, int64_t width) {
     }
 }
 
+// Raster passes up and down the image do the work, whole rows at a time. But a marker needs a pass for each
+// bend of its path, so where the passes do not end soon, the paths are followed pixel by pixel in between.
 template <class Grow, class Limit, class T>
-void spread(View<const T> mask, View<T> marker, Size roi, bool corners, uint8_t* marks) {
-    const auto take = corners ? takeFrom<Grow, Limit, true, T> : takeFrom<Grow, Limit, false, T>;
-    const auto sweepRow = [&](int64_t y) {
-        sweep<Grow, Limit, true>(mask.row(y), marker.row(y), roi.width);
-        sweep<Grow, Limit, false>(mask.row(y), marker.row(y), roi.width);
-    };
+class Reconstruction {
+  public:
+    Reconstruction(View<const T> mask, View<T> marker, Size roi, bool corners, WorkBuffer work)
+        : mask_(mask),
+          marker_(marker),
+          roi_(roi),
+          corners_(corners),
+          rowGrew_(work.take<bool>(roi.height)),
+          scratchRow_(work.take<T>(roi.width)) {}
 
-    for (int64_t y = 0; y < roi.height; ++y) {
-        const T* limit = mask.row(y);
-        T* row = marker.row(y);
-        for (int64_t x = 0; x < roi.width; ++x) row[x] = Limit::of(row[x], limit[x]);
-        if (y > 0) take(marker.row(y - 1), limit, row, roi.width);
-        sweepRow(y);
-    }
-
-    // Up and down until nothing grows. A row is looked at only if the one before it in the pass has grown, in
-    // this pass or, as its mark says, in the last one.
-    std::fill_n(marks, roi.height, 1);
-    const auto pass = [&](int64_t y, int direction) {
-        bool grew = false, anyGrew = false;
-        for (int64_t left = roi.height - 1; left > 0; --left) {
-            const int64_t before = y;
-            y += direction;
-            const bool look = grew || marks[before];
-            marks[before] = grew;
-            grew = look && take(marker.row(before), mask.row(y), marker.row(y), roi.width);
-            if (grew) sweepRow(y);
-            anyGrew |= grew;
+    void run() {
+        const int64_t patience = passesBeforePaths * roi_.height * (roi_.width + costOfSkippedRow);
+        firstPass();
+        while (!settleByPasses(patience)) {
+            // Which of +0 and -0 a pixel gets depends on which arrives first, and the passes define that.
+            if (hasMinusZeros()) {
+                settleByPasses(std::numeric_limits<int64_t>::max());
+                return;
+            }
+            followPaths();
+            firstPass();
         }
-        marks[y] = grew;
-        return anyGrew;
-    };
-    while (pass(roi.height - 1, -1) && pass(0, 1)) {
     }
-}
+
+  private:
+    // A photograph settles within this much work. Passes over wider elements take longer.
+    static constexpr int64_t passesBeforePaths = std::max<int64_t>(32 / sizeof(T), 8);
+    // Work is counted in pixels.
+    static constexpr int64_t costOfSkippedRow = 16;
+    enum Direction { up = -1, down = 1 };
+
+    // Lets `row`, which is row y of the marker or a copy of it, grow from the row before it in a pass.
+    bool growFromRowBefore(int64_t y, Direction direction, T* row) const {
+        const auto take = corners_ ? takeFrom<Grow, Limit, true, T> : takeFrom<Grow, Limit, false, T>;
+        return take(marker_.row(y - direction), mask_.row(y), row, roi_.width);
+    }
+
+    void sweepBothWays(int64_t y) const {
+        sweep<Grow, Limit, true>(mask_.row(y), marker_.row(y), roi_.width);
+        sweep<Grow, Limit, false>(mask_.row(y), marker_.row(y), roi_.width);
+    }
+
+    // Down over all rows. After it the marker lies within the mask, and no pixel can grow from its own row or
+    // from the one above.
+    void firstPass() const {
+        const int64_t width = roi_.width;
+        for (int64_t y = 0; y < roi_.height; ++y) {
+            const T* limit = mask_.row(y);
+            T* row = marker_.row(y);
+            for (int64_t x = 0; x < width; ++x) row[x] = Limit::of(row[x], limit[x]);
+            if (y > 0) growFromRowBefore(y, down, row);
+            sweepBothWays(y);
+        }
+        std::fill_n(rowGrew_, roi_.height, true);
+    }
+
+    // A later pass looks at a row only if the row before it has grown, in this pass or in the last one. Tells
+    // whether any row grew.
+    bool pass(Direction direction, int64_t& workLeft) const {
+        bool grew = false, anyGrew = false;
+        int64_t y = direction == down ? 0 : roi_.height - 1;
+        for (int64_t rowsLeft = roi_.height - 1; rowsLeft > 0; --rowsLeft) {
+            const bool mayGrow = grew || rowGrew_[y];
+            rowGrew_[y] = grew;
+            y += direction;
+            grew = mayGrow && growFromRowBefore(y, direction, marker_.row(y));
+            if (grew) sweepBothWays(y);
+            anyGrew |= grew;
+            workLeft -= costOfSkippedRow + (mayGrow ? roi_.width : 0);
+        }
+        rowGrew_[y] = grew;
+        return anyGrew;
+    }
+
+    // Tells whether the marker is final. If not, the last pass went down.
+    bool settleByPasses(int64_t workLeft) const {
+        while (workLeft > 0) {
+            if (!pass(up, workLeft) || !pass(down, workLeft)) return true;
+        }
+        return false;
+    }
+
+    bool hasMinusZeros() const {
+        for (int64_t y = 0; y < roi_.height; ++y) {
+            if (hasMinusZero(mask_.row(y), roi_.width) || hasMinusZero(marker_.row(y), roi_.width))
+                return true;
+        }
+        return false;
+    }
+
+    // After a pass down, pixels can grow only from the row below them. The paths start at those.
+    void followPaths() const {
+        PathFollower<Grow, Limit, T> paths(mask_, marker_, roi_, corners_);
+        for (int32_t y = 0; y + 1 < roi_.height; ++y) {
+            if (!rowGrew_[y + 1]) continue;
+            const T* row = marker_.row(y);
+            std::copy_n(row, roi_.width, scratchRow_);
+            if (!growFromRowBefore(y, up, scratchRow_)) continue;
+            for (int32_t x = 0; x < roi_.width; ++x) {
+                if (Grow::wins(scratchRow_[x], row[x])) paths.offer({scratchRow_[x], {x, y}});
+            }
+        }
+        paths.follow();
+    }
+
+    View<const T> mask_;
+    View<T> marker_;
+    Size roi_;
+    bool corners_;
+    // For each row, whether it grew in the last pass.
+    bool* rowGrew_;
+    T* scratchRow_;
+};
 
 template <class Grow, class Limit, class T>
 QvlStatus reconstruct(View<const T> mask, View<T> marker, Size roi, uint8_t* pBuffer, QvlNorm norm) {
@@ -160,7 +242,7 @@ QvlStatus reconstruct(View<const T> mask, View<T> marker, Size roi, uint8_t* pBu
     check.require(norm == QVL_NORM_INF || norm == QVL_NORM_L1, QVL_ERR_BAD_ARG);
     if (check.failed()) return check.status();
 
-    spread<Grow, Limit>(mask, marker, roi, norm == QVL_NORM_INF, pBuffer);
+    Reconstruction<Grow, Limit, T>(mask, marker, roi, norm == QVL_NORM_INF, WorkBuffer(pBuffer)).run();
     return QVL_OK;
 }
 

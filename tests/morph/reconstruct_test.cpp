@@ -97,18 +97,50 @@ TEST(MorphReconstruct, NotANumberIsAWallAndEndsNothing) {
     expectReconstructed<double>(QVL_64F, qvliMorphReconstructErode_64f_C1IR, smaller, true);
 }
 
-TEST(MorphReconstruct, FollowsAWindingMask) {  // up and down every second column: a pass for each bend
-    Image<uint8_t> mask(161, 5), marker(161, 5);
+// Up and down every second column: far more bends than the raster passes take before paths are followed.
+static bool onSerpentine(int64_t x, int64_t y, int64_t height) {
+    return x % 2 == 0 || y == (x % 4 == 1 ? height - 1 : 0);
+}
+
+template <class T, class Call, class Wins>
+void expectSerpentineFollowed(QvlDataType type, Call reconstruct, Wins wins) {
+    constexpr int width = 601, height = 4;
+    const auto level = [&](int64_t strength) { return T(wins(1, 0) ? strength : 255 - strength); };
+    Image<T> mask(width, height), marker(width, height);
     mask.assign(
-        [](int64_t x, int64_t y, int64_t) { return x % 2 == 0 || y == (x % 4 == 1 ? 4 : 0) ? 200 : 0; });
+        [&](int64_t x, int64_t y, int64_t) { return level(onSerpentine(x, y, height) ? 250 - x / 9 : 0); });
     int32_t bytes = 0;
-    ASSERT_EQ(QVL_OK, qvliMorphReconstructGetBufferSize(mask.size(), QVL_8U, 1, &bytes));
+    ASSERT_EQ(QVL_OK, qvliMorphReconstructGetBufferSize(mask.size(), type, 1, &bytes));
     for (const QvlNorm norm : {QVL_NORM_INF, QVL_NORM_L1}) {
-        marker.assign([](int64_t x, int64_t y, int64_t) { return x + y == 0 ? 255 : 0; });
+        // One strong marker, and weaker ones in every bend.
+        marker.assign([&](int64_t x, int64_t y, int64_t) { return level(x + y == 0 ? 255 : 160 - x / 4); });
+        Image<T> expected = marker;
+        spread(mask, expected, norm, wins);
         Buffer buffer(bytes);
-        ASSERT_EQ(QVL_OK, qvliMorphReconstructDilate_8u_C1IR(mask.data(), mask.step(), marker.data(),
-                                                             marker.step(), mask.size(), buffer, norm));
-        for (int y = 0; y < 5; ++y) EXPECT_EQ(0, std::memcmp(&mask.at(0, y), &marker.at(0, y), 161));
+        ASSERT_EQ(QVL_OK, reconstruct(mask.data(), mask.step(), marker.data(), marker.step(), mask.size(),
+                                      buffer, norm));
+        for (int y = 0; y < height; ++y) {
+            EXPECT_EQ(0, std::memcmp(&expected.at(0, y), &marker.at(0, y), width * sizeof(T)));
+        }
+    }
+}
+
+TEST(MorphReconstruct, FollowsAWindingMask) {
+    expectSerpentineFollowed<uint8_t>(QVL_8U, qvliMorphReconstructDilate_8u_C1IR, larger);
+    expectSerpentineFollowed<uint16_t>(QVL_16U, qvliMorphReconstructErode_16u_C1IR, smaller);
+    expectSerpentineFollowed<double>(QVL_64F, qvliMorphReconstructDilate_64f_C1IR, larger);
+}
+
+TEST(MorphReconstruct, ZerosOfBothSignsMeetHalfwayAlongAWindingMask) {
+    Image<float> mask(401, 4), marker(401, 4);
+    mask.assign([](int64_t x, int64_t y, int64_t) { return onSerpentine(x, y, 4) ? 1.0f : -1.0f; });
+    marker.assign([](int64_t x, int64_t, int64_t) { return x == 0 ? 0.0f : x == 400 ? -0.0f : -1.0f; });
+    Buffer buffer(16 * 401 + 4 + 164);
+    ASSERT_EQ(QVL_OK, qvliMorphReconstructDilate_32f_C1IR(mask.data(), mask.step(), marker.data(),
+                                                          marker.step(), mask.size(), buffer, QVL_NORM_L1));
+    for (const int x : {190, 210}) {
+        EXPECT_EQ(0, marker.at(x, 1));
+        EXPECT_EQ(x > 200, std::signbit(marker.at(x, 1)));
     }
 }
 
