@@ -6,6 +6,7 @@
 #include "core/check.h"
 #include "core/unaligned.h"
 #include "image/border.h"
+#include "morph/strips.h"
 #include "simd/simd.h"
 
 namespace qvl {
@@ -112,6 +113,44 @@ void morphBlock(View<const T> src, const Axis& across, const Axis& down, int64_t
     std::memcpy(dst, best, std::min(block, across.size - x) * sizeof(T));
 }
 
+// Writes the results of row y from column `firstX` on.
+template <class Choice, class T>
+void morphRow(View<const T> src, Size size, int64_t firstX, int64_t y, const Element& element,
+              const std::byte* values, T* dst) {
+    const Axis across{size.width, QVL_BORDER_REPLICATE}, down{size.height, QVL_BORDER_REPLICATE};
+    for (int64_t x = firstX; x < size.width; x += blockSize<T>) {
+        morphBlock<Choice>(src, across, down, x, y, element, values, dst + (x - firstX));
+    }
+}
+
+template <class Choice, class T>
+void morphImage(View<const T> src, View<T> dst, Size roi, const Element& element, const std::byte* values) {
+    // Row by row, the rest of the last block is computed in vain; in strips, the border between the rows is.
+    const int64_t rowLength = roi.width + element.mask.width - 1;
+    const bool stripsPay = rowLength <= Bytes(roi.width).roundedUp(blockSize<T>) + blockSize<T> / 8;
+    const Strips<T> strips(rowLength, element.mask.height);
+    constexpr int64_t fewestRows = 8;
+    if (!stripsPay || !strips.holdShortRows(fewestRows)) {
+        for (int64_t y = 0; y < roi.height; ++y)
+            morphRow<Choice>(src, roi, 0, y, element, values, dst.row(y));
+        return;
+    }
+
+    const QvlPoint anchor = element.anchor;
+    const Axis across{roi.width, QVL_BORDER_REPLICATE}, down{roi.height, QVL_BORDER_REPLICATE};
+    const auto read = [&](int64_t i, T* row) {
+        extendRow(row, src.row(down.source(i - anchor.y)), -anchor.x, rowLength, across, T{});
+    };
+    const auto compute = [&](const T* source, T* result, int64_t rows) {
+        // The strip as an image of long rows that overlap, one under each row of the mask.
+        const View<const T> longRows{source, rowLength * int64_t{sizeof(T)}};
+        morphRow<Choice>(longRows, {rows * rowLength, element.mask.height}, anchor.x, anchor.y, element,
+                         values, result);
+    };
+    const auto write = [&](int64_t y, const T* row) { std::copy_n(row, roi.width, dst.row(y)); };
+    strips.walk(roi.height, read, compute, write);
+}
+
 template <class Choice, class T>
 QvlStatus morph(View<const T> src, View<T> dst, Size roi, QvlBorderType border,
                 const QvlMorphGrayState* pState) {
@@ -126,12 +165,7 @@ QvlStatus morph(View<const T> src, View<T> dst, Size roi, QvlBorderType border,
     if (element.largestRoi.width < roi.width || element.largestRoi.height < roi.height) return QVL_ERR_SIZE;
 
     const auto* values = reinterpret_cast<const std::byte*>(pState) + sizeof element;
-    const Axis across{roi.width, QVL_BORDER_REPLICATE}, down{roi.height, QVL_BORDER_REPLICATE};
-    for (int64_t y = 0; y < roi.height; ++y) {
-        for (int64_t x = 0; x < roi.width; x += blockSize<T>) {
-            morphBlock<Choice>(src, across, down, x, y, element, values, dst.row(y) + x);
-        }
-    }
+    morphImage<Choice>(src, dst, roi, element, values);
     return QVL_OK;
 }
 

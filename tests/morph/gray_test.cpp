@@ -87,7 +87,7 @@ void expectEverySize() {
     } elements[] = {
         {{1, 1}, {0, 0}}, {{3, 3}, {1, 1}}, {{4, 2}, {3, 0}}, {{2, 9}, {0, 8}}, {{301, 2}, {140, 1}}};
     Random random;
-    for (const QvlSize roi : {QvlSize{1, 1}, {3, 5}, {33, 4}, {128, 2}, {290, 3}}) {
+    for (const QvlSize roi : {QvlSize{1, 1}, {3, 5}, {33, 4}, {128, 2}, {290, 3}, {460, 2}, {40, 200}}) {
         for (const auto& e : elements) {
             for (const int most : {20, 400}) {  // sums within the range of a byte, and far outside
                 SCOPED_TRACE(testing::Message() << roi.width << " x " << roi.height << ", element of "
