@@ -12,7 +12,7 @@ static std::vector<uint8_t> mask(int side, auto isSet) {
 template <class T>
 static void morph(const char* name, auto getSize, auto function, const std::vector<uint8_t>& mask, int side,
                   int channels = 1) {
-    for (const QvlSize size : {small, QvlSize{1920, 1080}}) {
+    for (const QvlSize size : {QvlSize{32, 32}, small, QvlSize{1920, 1080}}) {
         measure(name, size, [=] {
             int32_t specSize = 0, bufferSize = 0;
             getSize(size, {side, side}, &specSize, &bufferSize);
@@ -55,6 +55,8 @@ static const bool added = add([] {
     dilate("Dilate_8u_C1R/disc31", 31,
            [](int i, int j) { return (i - 15) * (i - 15) + (j - 15) * (j - 15) < 240; });
     dilate("Dilate_8u_C1R/points31", 31, [](int i, int j) { return i % 10 == 5 && j % 10 == 5; });
+    const auto withoutCentre = [](int i, int j) { return i != 15 || j != 15; };
+    dilate("Dilate_8u_C1R/hole31", 31, withoutCentre);
     dilateBits("Dilate_1u_C1R/3x3", 3);
     dilateBits("Dilate_1u_C1R/31x31", 31);
 
@@ -69,4 +71,6 @@ static const bool added = add([] {
                    3);
     morph<float>("Dilate_32f_C1R/3x3", qvliMorphologyBorderGetSize_32f_C1R, qvliDilateBorder_32f_C1R, full,
                  3);
+    morph<float>("Dilate_32f_C1R/hole31", qvliMorphologyBorderGetSize_32f_C1R, qvliDilateBorder_32f_C1R,
+                 mask(31, withoutCentre), 31);
 });

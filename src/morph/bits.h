@@ -78,8 +78,10 @@ struct BitRows {
     int64_t start = 8 * room + src.bit - left;  // the bit where a row begins, 7 or more
     uint64_t* result = nullptr;
 
-    int64_t skip() const { return start - dst.bit; }
+    int64_t resultShift() const { return start - dst.bit; }
     int64_t length(int64_t n) const { return (start + n + 63) / 64; }
+    static int64_t pixelsIn(int64_t words) { return 64 * words; }
+    static bool orderMatters(const uint64_t*) { return false; }
     static ShiftedRow from(const uint64_t* row, int64_t x) { return {row, x}; }
     void fill(uint64_t* row, int64_t n) const { std::fill_n(row, length(n), outside ? ~uint64_t{0} : 0); }
     void read(int64_t s, uint64_t* to) const {
@@ -94,9 +96,9 @@ struct BitRows {
         if (!across.low) fillBits(row, start, first, beyond(first));
         if (!across.high) fillBits(row, end, end + right, beyond(end - 1));
     }
-    uint64_t* out(int64_t) const { return result; }
-    void done(int64_t y) const {
-        copyBits(dst.row(y), dst.bit, dst.bit + across.size, reinterpret_cast<uint8_t*>(result));
+    uint64_t* resultRow(int64_t) const { return result; }
+    void write(int64_t y, const uint64_t* row) const {
+        copyBits(dst.row(y), dst.bit, dst.bit + across.size, reinterpret_cast<const uint8_t*>(row));
     }
 };
 

@@ -1,10 +1,13 @@
 // Flat dilation and erosion: the maximum or minimum of the pixels that a structuring element covers.
 #pragma once
 
+#include <array>
+#include <bit>
 #include <limits>
 
 #include "image/copy.h"
 #include "morph/engine.h"
+#include "morph/float_order.h"
 
 namespace qvl {
 
@@ -44,20 +47,27 @@ struct PixelRows {
     Axis across;
     P outside;
 
-    static int64_t skip() { return 0; }
+    static int64_t resultShift() { return 0; }
     static int64_t length(int64_t n) { return n * channels; }
+    static int64_t pixelsIn(int64_t elements) { return elements / channels; }
     static const T* from(const T* row, int64_t x) { return row + x * channels; }
     void fill(T* row, int64_t n) const { std::fill_n(reinterpret_cast<P*>(row), n, outside); }
     void read(int64_t s, T* row) const {
         extendRow(reinterpret_cast<P*>(row), src.row(s), -element.left, across.size + element.width - 1,
                   across, outside);
     }
-    T* out(int64_t y) const { return dst.row(y); }
-    void done(int64_t y) const {
+    bool orderMatters(const T* row) const {
+        const auto constant = std::bit_cast<std::array<T, channels>>(outside);
+        return hasNanOrMinusZero(row, length(across.size + element.width - 1)) ||
+               hasNanOrMinusZero(constant.data(), channels);
+    }
+    T* resultRow(int64_t y) const { return dst.row(y); }
+    void write(int64_t y, const T* result) const {
+        T* const row = dst.row(y);
+        if (result != row) std::copy_n(result, length(across.size), row);
         // Only a full window around its pixel gives infinities; any other starts from the neutral value,
         // which comes first here as well: a NaN must not turn into it.
         if (std::floating_point<T> && !(element.full() && element.width % 2 && element.height % 2)) {
-            T* const row = dst.row(y);
             for (T* p = row; p < row + length(across.size); ++p) *p = Op::of(Op::template neutral<T>, *p);
         }
     }

@@ -8,7 +8,7 @@
 
 namespace qvl {
 
-// What `slide` needs to know of a row with one element for each pixel.
+// What `slidingExtreme` needs to know of a row with one element for each pixel.
 template <class T>
 struct PlainRows {
     using Row = const T*;
@@ -22,7 +22,7 @@ template <class Choice, class T>
 void morphReconstructRow(const T* src, T* dst, int64_t length, int64_t window, int64_t anchor, T* scratch) {
     // A window that reaches beyond an end holds that end's pixel, so replicating it changes nothing.
     extendRow(scratch, src, -anchor, length + window - 1, {length, QVL_BORDER_REPLICATE}, T{});
-    slide<Choice>(PlainRows<T>(), dst, scratch, length, window, 0);
+    slidingExtreme<Choice>(PlainRows<T>(), dst, scratch, length, window, 0);
 }
 
 // dst[i] = the extreme of a[i] and b[i]; b[i] where they are equal or one is a NaN. The rows may lie at any

@@ -59,7 +59,8 @@ TEST(MorphBits, AgreeWithBytes) {
     Random random;
     for (const QvlSize mask :
          {QvlSize{1, 1}, QvlSize{3, 3}, QvlSize{2, 4}, QvlSize{40, 3}, QvlSize{300, 2}, QvlSize{4, 9}}) {
-        for (const QvlSize roi : {QvlSize{1, 1}, QvlSize{5, 7}, QvlSize{64, 3}, QvlSize{131, 4}}) {
+        for (const QvlSize roi :
+             {QvlSize{1, 1}, QvlSize{5, 7}, QvlSize{64, 3}, QvlSize{131, 4}, QvlSize{3600, 2}}) {
             for (const QvlBorderType kind : {1, 5, 6, 0}) {
                 for (const int rarity : {0, 3, 3, 1 << 20}) {  // full masks, masks with holes, empty ones
                     const QvlBorderType code =

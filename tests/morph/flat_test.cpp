@@ -15,10 +15,11 @@ static const std::vector<Mask>& masks() {
     const auto disc = [](int i, int j) { return (i - 4) * (i - 4) + (j - 4) * (j - 4) <= 17; };
     const auto slope = [](int i, int j) { return i >= j && i < 2 * j + 2; };
     const auto some = [](int i, int j) { return (i * 5 + j * 3) % 7 < 2; };
+    const auto ring = [&](int i, int j) { return disc(i, j) && (i != 4 || j < 3 || j > 5); };
     static const std::vector<Mask> list = {
         {1, 1, all},  {3, 3, all},  {5, 1, all},   {2, 2, all},   {4, 6, all},  {3, 7, all},
         {31, 1, all}, {1, 9, all},  {13, 15, all}, {3, 3, cross}, {9, 9, disc}, {12, 5, slope},
-        {9, 7, some}, {6, 4, some}, {40, 3, some}, {1, 8, some},  {3, 3, none}};
+        {9, 7, some}, {6, 4, some}, {40, 3, some}, {1, 8, some},  {3, 3, none}, {9, 9, ring}};
     return list;
 }
 
@@ -122,6 +123,29 @@ TEST(Morph, GivesTheExtremeUnderTheMask) {
                                        qvliErodeBorder_32f_C3R, qvliDilate_32f_C3R_L, qvliErode_32f_C3R_L});
     expectDefinitions<float, 4>(Family{QVL_32F, qvliMorphologyBorderGetSize_32f_C4R, qvliDilateBorder_32f_C4R,
                                        qvliErodeBorder_32f_C4R, qvliDilate_32f_C4R_L, qvliErode_32f_C4R_L});
+}
+
+// Short rows are computed many at a time, long ones singly.
+TEST(Morph, LongRowsAndManyShortOnes) {
+    const Family bytes{QVL_8U,
+                       qvliMorphologyBorderGetSize_8u_C1R,
+                       qvliDilateBorder_8u_C1R,
+                       qvliErodeBorder_8u_C1R,
+                       qvliDilate_8u_C1R_L,
+                       qvliErode_8u_C1R_L};
+    Random random;
+    for (const Mask& mask : masks()) {
+        for (const QvlBorderType kind : {QVL_BORDER_MIRROR, QVL_BORDER_CONSTANT}) {
+            SCOPED_TRACE(testing::Message() << mask.width << " x " << mask.height << ", kind " << kind);
+            expectDefinition<uint8_t, 1>(bytes, mask, {450, 7}, kind | int(random(0, 15)) << 4, random);
+            // The last strip has one row, and the mirror reads rows that the strip before it replaces.
+            const int32_t rowsInStrip = 8192 / (100 + mask.width - 1) - (mask.height - 1);
+            if (mask.width <= 5)
+                expectDefinition<uint8_t, 1>(bytes, mask, {100, rowsInStrip + 1}, kind, random);
+        }
+    }
+    const Mask tooManyRuns{68, 31, [](int i, int) { return i % 4 != 3; }};
+    expectDefinition<uint8_t, 1>(bytes, tooManyRuns, {3, 2}, QVL_BORDER_IN_MEMORY, random);
 }
 
 // A mask of one row and what calls need, for small cases.
@@ -238,6 +262,26 @@ TEST(Morph, OnlyAFullWindowOfOddSizeGivesInfinity) {
         float dst = 0;
         ASSERT_EQ(QVL_OK, qvliDilateBorder_32f_C1R(&src, 4, &dst, 4, {1, 1}, c.code, 0, row, row.buffer));
         EXPECT_EQ(c.result, dst) << c.mask.size() << " elements, code " << c.code;
+    }
+}
+
+// The last of equal zeros wins, and a NaN hides all before it. By runs, the short first one would come last.
+TEST(Morph, AMaskWithHolesComparesFloatsPositionByPosition) {
+    const Mask mask{9, 2, [](int i, int j) { return j == 0 ? i != 1 : i > 0; }};
+    const struct { float first, second, rest, result; } cases[] = {{-0.0f, -1, 0.0f, 0.0f}, {5, NAN, 1, 1}};
+    for (const auto& c : cases) {
+        Image<float> src(1, 1, 1, 4);
+        src.assign([&](int64_t x, int64_t y, int64_t) {
+            return y == 0 && x == -4 ? c.first : y == 0 && x == -2 ? c.second : c.rest;
+        });
+        Buffer spec(400), buffer(4096);
+        ASSERT_EQ(QVL_OK,
+                  qvliMorphologyBorderInit_32f_C1R({1, 1}, mask.bytes.data(), mask.size(), spec, buffer));
+        float dst = -1;
+        ASSERT_EQ(QVL_OK, qvliDilateBorder_32f_C1R(src.data(), src.step(), &dst, 4, {1, 1},
+                                                   QVL_BORDER_IN_MEMORY, 0, spec, buffer));
+        EXPECT_EQ(c.result, dst);
+        EXPECT_FALSE(std::signbit(dst));
     }
 }
 
