@@ -5,15 +5,23 @@
 #include <cmath>
 #include <concepts>
 #include <cstdint>
+#include <cstring>
+
+#include "core/unaligned.h"
+#include "simd/simd.h"
 
 namespace qvl {
 
-// A negative denormal counts too if the caller's floating-point mode treats it as zero.
+// Denormals count too where the caller's floating-point mode treats them as zeros.
 template <class T>
 bool hasMinusZero(const T* row, int64_t n) {
-    int found = 0;
+    bool found = false;
     if constexpr (std::floating_point<T>) {
-        for (int64_t i = 0; i < n; ++i) found |= (row[i] == 0) & std::signbit(row[i]);
+        eachSimd<T>(n, [&]<class V>(V zero, int64_t i) {
+            const V value = loadAt<V>(row + i);
+            const V zerosOnly = value == zero ? value : zero;
+            found |= std::memcmp(&zerosOnly, &zero, sizeof zero) != 0;
+        });
     }
     return found;
 }

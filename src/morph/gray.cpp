@@ -110,7 +110,12 @@ void morphBlock(View<const T> src, const Axis& across, const Axis& down, int64_t
             }
         }
     }
-    std::memcpy(dst, best, std::min(block, across.size - x) * sizeof(T));
+    // With a length that varies, the compiler's copy takes as long as a 3 x 3 element.
+    if (x + block <= across.size) {
+        storeAt(dst, best);
+    } else {
+        std::memcpy(dst, best, (across.size - x) * sizeof(T));
+    }
 }
 
 // Writes the results of row y from column `firstX` on.
