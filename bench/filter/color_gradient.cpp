@@ -2,7 +2,6 @@
 
 using namespace qvl::bench;
 
-// Times are multiples of copying an 8u image of the same size, whatever the type.
 template <class T, class Call>
 static void toGray(const std::string& name, Call function) {
     for (const QvlNorm norm : {QVL_NORM_INF, QVL_NORM_L1, QVL_NORM_L2}) {

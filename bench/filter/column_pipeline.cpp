@@ -2,8 +2,7 @@
 
 using namespace qvl::bench;
 
-// Times are multiples of copying the 8u image of the same size, whatever the type, as for the separable
-// filter. The C3R forms are the same on rows three times as long.
+// The C3R forms are the same on rows three times as long.
 template <class Src, class Dst, class Call>
 static void columnPipeline(const std::string& form, Call call, Src tap = 2) {
     for (const int taps : {3, 5, 9}) {

@@ -2,7 +2,6 @@
 
 using namespace qvl::bench;
 
-// Times are multiples of copying the 8u image of the same size, whatever the type.
 template <class Src, class GetBufferSize, class Map>
 static void eigen(const std::string& name, int results, GetBufferSize getBufferSize, Map map) {
     for (const int taps : {3, 5}) {
@@ -12,8 +11,8 @@ static void eigen(const std::string& name, int results, GetBufferSize getBufferS
                 getBufferSize(size, taps, taps, &bytes);
                 return [=, src = Picture<Src>(size), dst = Picture<float>(size, results),
                         buffer = std::vector<uint8_t>(bytes)]() mutable {
-                    return map(src.data(), src.step(), dst.data(), dst.step(), size, 0, taps, taps,
-                               buffer.data());
+                    return map(src.data(), src.step(), dst.data(), dst.step(), size, QVL_EIGEN_SOBEL, taps,
+                               taps, buffer.data());
                 };
             });
         }

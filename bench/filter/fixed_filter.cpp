@@ -2,7 +2,6 @@
 
 using namespace qvl::bench;
 
-// Times are multiples of copying the 8u image of the same size, whatever the type.
 template <class Src, class Dst, class GetBufferSize, class Filter>
 static void fixedFilter(const std::string& name, GetBufferSize getBufferSize, Filter filter) {
     for (const QvlMaskSize mask : {QVL_MASK_3X3, QVL_MASK_5X5}) {

@@ -2,7 +2,6 @@
 
 using namespace qvl::bench;
 
-// Times are multiples of copying the 8u image of the same size, whatever the type.
 template <class T, class Filter>
 static void gaussian(const std::string& name, int channels, QvlDataType type, Filter filter) {
     for (const int k : {3, 5, 15}) {

@@ -2,8 +2,6 @@
 
 using namespace qvl::bench;
 
-// Times are multiples of copying the 8u image of the same size, whatever the type, as for the separable
-// filter.
 template <class Src, class Dst, class Tap, class Call>
 static void rowPipeline(const std::string& form, int channels, Call call) {
     for (const int taps : {3, 5, 9}) {

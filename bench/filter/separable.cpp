@@ -2,7 +2,6 @@
 
 using namespace qvl::bench;
 
-// Times are multiples of copying the 8u image of the same size, whatever the type.
 template <class Tap, class T, class Init, class Filter>
 static void separable(const std::string& name, int channels, QvlDataType type, Init init, Filter filter) {
     for (const int taps : {3, 5, 15}) {

@@ -12,9 +12,10 @@ QVL_BEGIN_DECLS
  *   QVL_NORM_L1    (a + b + c) / 3                          |a| + |b| + |c|
  *   QVL_NORM_L2    sqrt((a * a + b * b + c * c) / 3)        the same
  *
- * Integer results are rounded to nearest; the 16u mean comes out up to 4 too low, white as 65531.
+ * a, b and c are the channels of a pixel. Integer results are rounded to nearest, whatever the caller's
+ * rounding mode. The 16u mean comes out up to 4 too low, white as 65531.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (norm).
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (another norm).
  */
 QVL_API QvlStatus QVL_CALL qvliGradientColorToGray_8u_C3C1R(const uint8_t* pSrc, int32_t srcStep,
                                                             uint8_t* pDst, int32_t dstStep, QvlSize roi,

@@ -13,15 +13,19 @@ QVL_BEGIN_DECLS
  * caller chooses the rows. They may lie anywhere and repeat. The row pipeline (row_pipeline.h) makes such
  * rows.
  *
- * Integer results are held within the range of the destination. The division multiplies by the reciprocal;
- * the divisor may be negative.
+ * Integer results are saturated. The divisor may be negative. The division multiplies by its reciprocal,
+ * rounded to a float, so a truncated result can be 1 too low: 41 / 41 gives 0.
+ * "Rounded to nearest" assumes the default floating-point rounding mode: the caller's mode is used.
  *
- * Statuses, in this order: QVL_ERR_NULL_PTR (ppSrc, pDst, pKernel), QVL_ERR_SIZE (the region),
- * QVL_ERR_NULL_PTR (any of the rows), QVL_ERR_SIZE (the kernel), QVL_ERR_STEP, QVL_ERR_STEP_ALIGN,
- * QVL_ERR_NULL_PTR (pBuffer, wanted by every form), QVL_ERR_BAD_ARG (a divisor of 0).
+ * Statuses, in this order: QVL_ERR_NULL_PTR (ppSrc, pDst, pKernel), QVL_ERR_SIZE (the ROI),
+ * QVL_ERR_NULL_PTR (any of the rows), QVL_ERR_SIZE (kernelSize < 1), QVL_ERR_STEP, QVL_ERR_STEP_ALIGN,
+ * QVL_ERR_NULL_PTR (pBuffer, required by every form), QVL_ERR_BAD_ARG (a divisor of 0).
  */
 
-/* The bytes of pBuffer, the same for every height and kernel. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */
+/*
+ * The bytes of pBuffer, the same for every height and kernel.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for kernelSize < 1 and a result beyond 2^31 - 1.
+ */
 QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_16s_C1R(QvlSize roi, int32_t kernelSize,
                                                                          int32_t* pBufferSize);
 QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_16s_C3R(QvlSize roi, int32_t kernelSize,

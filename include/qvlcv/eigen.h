@@ -6,6 +6,14 @@
 
 QVL_BEGIN_DECLS
 
+/* The derivative kernel of the maps. These are not the codes of QvlFilterType. */
+typedef int32_t QvlEigenKernel;
+enum {
+    QVL_EIGEN_SOBEL = 0,
+    QVL_EIGEN_SCHARR = 1,         /* aperture 3 only */
+    QVL_EIGEN_SOBEL_NEGATED_X = 2 /* Sobel, with the opposite sign in the x components of eigenvectors */
+};
+
 /*
  * All maps look at the matrix
  *
@@ -15,16 +23,17 @@ QVL_BEGIN_DECLS
  * where dx and dy are the derivatives of the image, x to the right and y down, and the means are taken over
  * the averageWindow x averageWindow pixels around each (3 or 5).
  *
- * aperture: the size of the derivative kernel, 3 or 5. kernelType: 0 Sobel; 1 Scharr, aperture 3 only;
- * 2 Sobel, with the opposite sign in the x components of eigenvectors. The means are multiplied by
- * 1 / (255 * 16) for aperture 3, 1 / (255 * 256) for aperture 5, and by 0.6125 more for Scharr.
+ * aperture: the size of the derivative kernel, 3 or 5. The means are multiplied by 1 / (255 * 16) for
+ * aperture 3, by 1 / (255 * 256) for aperture 5, and by 0.6125 more for Scharr. This holds for float images
+ * too.
  *
  * The Border forms take a border for the image: replicate, mirror or constant with any sides in memory, or
  * QVL_BORDER_IN_MEMORY. The products dx * dx, dx * dy and dy * dy beyond the image follow the same kind,
  * mirror for QVL_BORDER_IN_MEMORY, and none of them is read from memory. The other forms replicate both.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also aperture and averageWindow), QVL_ERR_STEP,
- * QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (kernelType), QVL_ERR_BORDER.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for another aperture or averageWindow and for a buffer
+ * beyond 2^31 - 1 bytes; QVL_ERR_STEP; QVL_ERR_STEP_ALIGN; QVL_ERR_BAD_ARG (another kernelType);
+ * QVL_ERR_BORDER (another border than those above).
  */
 
 /* The bytes of work buffer for an image of this size, whatever the kernel type. */
@@ -41,23 +50,26 @@ QVL_API QvlStatus QVL_CALL qvliMinEigenValGetBufferSize_8u32f_C1R(QvlSize roi, i
  * Six floats a pixel: both eigenvalues, the greater first, then the unit eigenvector (x, y) of each. All six
  * are 0 where the smaller diagonal element or the determinant is below a thousandth of the greater diagonal
  * element: in flat areas and along straight edges.
+ *
+ * That test depends on the scale of the image and expects values of 0 .. 255. A photograph scaled to 0 .. 1
+ * gives only zeros: multiply it by 255 first.
  */
 QVL_API QvlStatus QVL_CALL qvliEigenValsVecs_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                                     int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                                     int32_t dstStep, QvlSize roi, QvlEigenKernel kernelType,
                                                      int32_t aperture, int32_t averageWindow,
                                                      uint8_t* pBuffer);
 QVL_API QvlStatus QVL_CALL qvliEigenValsVecs_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
-                                                       int32_t dstStep, QvlSize roi, int32_t kernelType,
-                                                       int32_t aperture, int32_t averageWindow,
-                                                       uint8_t* pBuffer);
+                                                       int32_t dstStep, QvlSize roi,
+                                                       QvlEigenKernel kernelType, int32_t aperture,
+                                                       int32_t averageWindow, uint8_t* pBuffer);
 QVL_API QvlStatus QVL_CALL qvliEigenValsVecsBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                                           int32_t dstStep, QvlSize roi, int32_t kernelType,
-                                                           int32_t aperture, int32_t averageWindow,
-                                                           QvlBorderType borderType, float borderValue,
-                                                           uint8_t* pBuffer);
+                                                           int32_t dstStep, QvlSize roi,
+                                                           QvlEigenKernel kernelType, int32_t aperture,
+                                                           int32_t averageWindow, QvlBorderType borderType,
+                                                           float borderValue, uint8_t* pBuffer);
 QVL_API QvlStatus QVL_CALL qvliEigenValsVecsBorder_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep,
                                                              float* pDst, int32_t dstStep, QvlSize roi,
-                                                             int32_t kernelType, int32_t aperture,
+                                                             QvlEigenKernel kernelType, int32_t aperture,
                                                              int32_t averageWindow, QvlBorderType borderType,
                                                              uint8_t borderValue, uint8_t* pBuffer);
 
@@ -66,22 +78,22 @@ QVL_API QvlStatus QVL_CALL qvliEigenValsVecsBorder_8u32f_C1R(const uint8_t* pSrc
  * replaced by its own map.
  */
 QVL_API QvlStatus QVL_CALL qvliMinEigenVal_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                                   int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                                   int32_t dstStep, QvlSize roi, QvlEigenKernel kernelType,
                                                    int32_t aperture, int32_t averageWindow, uint8_t* pBuffer);
 QVL_API QvlStatus QVL_CALL qvliMinEigenVal_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
-                                                     int32_t dstStep, QvlSize roi, int32_t kernelType,
+                                                     int32_t dstStep, QvlSize roi, QvlEigenKernel kernelType,
                                                      int32_t aperture, int32_t averageWindow,
                                                      uint8_t* pBuffer);
 QVL_API QvlStatus QVL_CALL qvliMinEigenValBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
-                                                         int32_t dstStep, QvlSize roi, int32_t kernelType,
-                                                         int32_t aperture, int32_t averageWindow,
-                                                         QvlBorderType borderType, float borderValue,
-                                                         uint8_t* pBuffer);
+                                                         int32_t dstStep, QvlSize roi,
+                                                         QvlEigenKernel kernelType, int32_t aperture,
+                                                         int32_t averageWindow, QvlBorderType borderType,
+                                                         float borderValue, uint8_t* pBuffer);
 QVL_API QvlStatus QVL_CALL qvliMinEigenValBorder_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
-                                                           int32_t dstStep, QvlSize roi, int32_t kernelType,
-                                                           int32_t aperture, int32_t averageWindow,
-                                                           QvlBorderType borderType, uint8_t borderValue,
-                                                           uint8_t* pBuffer);
+                                                           int32_t dstStep, QvlSize roi,
+                                                           QvlEigenKernel kernelType, int32_t aperture,
+                                                           int32_t averageWindow, QvlBorderType borderType,
+                                                           uint8_t borderValue, uint8_t* pBuffer);
 
 QVL_END_DECLS
 

@@ -10,7 +10,8 @@ QVL_BEGIN_DECLS
  * The bytes of work buffer that the filters below need for an image of this size. mask: QVL_MASK_3X3 or
  * QVL_MASK_5X5.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_MASK_SIZE.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for a result beyond 2^31 - 1; QVL_ERR_MASK_SIZE (another
+ * mask).
  */
 QVL_API QvlStatus QVL_CALL qvliFilterLaplacianGetBufferSize_32f_C1R(QvlSize roi, QvlMaskSize mask,
                                                                     int32_t* pSize);
@@ -30,8 +31,8 @@ QVL_API QvlStatus QVL_CALL qvliFilterSobelCrossGetBufferSize_8u16s_C1R(QvlSize r
  * the border value counts for QVL_BORDER_CONSTANT only. Source and destination of the float filters may be
  * the same image.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER,
- * QVL_ERR_MASK_SIZE.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for a ROI that the size query refuses; QVL_ERR_STEP;
+ * QVL_ERR_STEP_ALIGN; QVL_ERR_BORDER (another border than these); QVL_ERR_MASK_SIZE (another mask).
  */
 
 /*
@@ -54,7 +55,7 @@ QVL_API QvlStatus QVL_CALL qvliFilterLaplacianBorder_8u16s_C1R(const uint8_t* pS
 
 /*
  * The mean of the 9 or 25 pixels around each. The 8u form rounds the 3 x 3 mean to nearest; its 5 x 5 mean is
- * truncated and a little low, so that an even area of 100 becomes 99.
+ * truncated and a little low, so that a flat area of 100 becomes 99.
  */
 QVL_API QvlStatus QVL_CALL qvliFilterLowpassBorder_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
                                                            int32_t dstStep, QvlSize roi, QvlMaskSize mask,

@@ -7,9 +7,13 @@
 QVL_BEGIN_DECLS
 
 /*
- * dst = src smoothed by a kernel of kernelSize x kernelSize weights exp(-(x * x + y * y) / (2 * sigma *
- * sigma)), which add up to 1. kernelSize is odd, 3 at least. Images are 8u, 16u, 16s or 32f with one or three
- * channels. Integer results are rounded to nearest; 16s images are truncated when kernelSize is 5.
+ * dst = src smoothed by a kernel of kernelSize x kernelSize weights
+ *
+ *     exp(-(x * x + y * y) / (2 * sigma * sigma)), scaled to add up to 1
+ *
+ * kernelSize is odd, 3 at least. Images are 8u, 16u, 16s or 32f with one or three channels. Integer results
+ * are rounded to nearest, except that 16s images are truncated when kernelSize is 5.
+ * "Rounded to nearest" assumes the default floating-point rounding mode: the caller's mode is used.
  *
  * Once: GetBufferSize, allocate a spec and a work buffer, Init. Then filter as often as you like. A spec
  * serves any number of threads, a buffer one call at a time. The buffer serves any image that is no wider.
@@ -19,14 +23,14 @@ typedef struct QvlFilterGaussianSpec QvlFilterGaussianSpec;
 /*
  * The bytes of a spec and of the work buffer, for the 32-bit functions.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (kernelSize), QVL_ERR_DATA_TYPE,
- * QVL_ERR_CHANNELS.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for a result beyond 2^31 - 1; QVL_ERR_BAD_ARG (a kernelSize
+ * that is even or below 3); QVL_ERR_DATA_TYPE and QVL_ERR_CHANNELS (others than those above).
  */
 QVL_API QvlStatus QVL_CALL qvliFilterGaussianGetBufferSize(QvlSize roi, int32_t kernelSize,
                                                            QvlDataType dataType, int32_t channels,
                                                            int32_t* pSpecSize, int32_t* pBufferSize);
 
-/* For the _L functions the two are asked for one by one; the init buffer is for Init_L. */
+/* For the _L functions the two sizes have a query each. The init buffer is for Init_L. Statuses as above. */
 QVL_API QvlStatus QVL_CALL qvliFilterGaussianGetSpecSize(int32_t kernelSize, QvlDataType dataType,
                                                          int32_t channels, int32_t* pSpecSize,
                                                          int32_t* pInitBufferSize);
@@ -41,7 +45,8 @@ QVL_API QvlStatus QVL_CALL qvliFilterGaussianGetBufferSize_L(QvlSizeL roi, int32
  * Prepare a spec. sigma is in pixels, above 0. borderType is what the Border filters use; the others take
  * their own.
  *
- * Statuses: as above, QVL_ERR_BAD_ARG also for sigma, and QVL_ERR_BORDER.
+ * Statuses: as above; QVL_ERR_BAD_ARG also for a sigma that is not above 0; QVL_ERR_BORDER (a border that the
+ * filters do not take).
  */
 QVL_API QvlStatus QVL_CALL qvliFilterGaussianInit(QvlSize roi, int32_t kernelSize, float sigma,
                                                   QvlBorderType borderType, QvlDataType dataType,
@@ -57,8 +62,8 @@ QVL_API QvlStatus QVL_CALL qvliFilterGaussianInit_L(QvlSizeL roi, int32_t kernel
  * pBorderValue: one value for each channel, for QVL_BORDER_CONSTANT only; may be null otherwise. Source and
  * destination may be the same image.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_STEP, QVL_ERR_SIZE, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER, QVL_ERR_BAD_ARG
- * (the spec).
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_STEP, QVL_ERR_SIZE, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER (another border
+ * than these), QVL_ERR_BAD_ARG (a spec that holds no valid kernel size).
  */
 QVL_API QvlStatus QVL_CALL qvliFilterGaussian_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
                                                      int32_t dstStep, QvlSize roi, QvlBorderType borderType,

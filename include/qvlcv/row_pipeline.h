@@ -10,7 +10,7 @@ QVL_BEGIN_DECLS
  * ppDst[y][x] = sum over t of pKernel[t] * src(x - xAnchor + t, y) / divisor
  *
  * Every row of the source is filtered and written to a row of the caller's: ppDst holds one pointer for each
- * row of the region. Rows filtered into a few buffers of their own are what the column pipeline
+ * row of the ROI. Rows filtered into a few buffers of their own are what the column pipeline
  * (column_pipeline.h) takes, so an image can be filtered strip by strip.
  *
  * pKernel has kernelSize taps; tap xAnchor, 0 .. kernelSize - 1, lies over the output pixel. Pixels beyond
@@ -18,16 +18,33 @@ QVL_BEGIN_DECLS
  * border value, one or a pointer to one for each channel, counts for QVL_BORDER_CONSTANT only. Destination
  * rows may not overlap the source.
  *
- * Results are held within the range of the destination. The division multiplies by the reciprocal.
+ * In a row shorter than the kernel, a mirror at one end can cross the row and pass its other end. If that
+ * side is in memory it is read there, but no further than the kernel itself reaches on that side (xAnchor
+ * pixels to the left, kernelSize - 1 - xAnchor to the right); positions further out repeat the last such
+ * pixel. Where the kernel has no reach on that side, nothing is read there and the mirror turns back into the
+ * row.
  *
- * Statuses, in this order: QVL_ERR_NULL_PTR (pSrc, ppDst, pKernel, pBuffer), QVL_ERR_SIZE (the region),
- * QVL_ERR_NULL_PTR (any of the rows, the border values of a C3 form whether used or not), QVL_ERR_SIZE (the
- * kernel), QVL_ERR_ANCHOR, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (a divisor of 0),
- * QVL_ERR_BORDER, QVL_ERR_SIZE (a kernel so long that the size query refuses it); 16s_C3R and 8u16s_C1R test
- * the border before the divisor.
+ * Integer results are saturated. The division multiplies by the divisor's reciprocal, rounded to a float, so
+ * a truncated result can be 1 too low: 41 / 41 gives 0.
+ * "Rounded to nearest" assumes the default floating-point rounding mode: the caller's mode is used.
+ *
+ * Statuses, in this order (16s_C3R and 8u16s_C1R check the border before the divisor):
+ *
+ *   QVL_ERR_NULL_PTR     pSrc, ppDst, pKernel, pBuffer
+ *   QVL_ERR_SIZE         the ROI
+ *   QVL_ERR_NULL_PTR     any of the rows; the border values of a C3 form, whether used or not
+ *   QVL_ERR_SIZE         kernelSize < 1
+ *   QVL_ERR_ANCHOR       xAnchor outside the kernel
+ *   QVL_ERR_STEP, QVL_ERR_STEP_ALIGN
+ *   QVL_ERR_BAD_ARG      a divisor of 0; for 16u also a negative one
+ *   QVL_ERR_BORDER       another border than those above
+ *   QVL_ERR_SIZE         a kernel so long that the size query refuses it
  */
 
-/* The bytes of pBuffer, the same for every region. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */
+/*
+ * The bytes of pBuffer, the same for every ROI.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for kernelSize < 1 and a result beyond 2^31 - 1.
+ */
 QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipelineGetBufferSize_16s_C1R(QvlSize roi, int32_t kernelSize,
                                                                             int32_t* pBufferSize);
 QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipelineGetBufferSize_16s_C3R(QvlSize roi, int32_t kernelSize,

@@ -13,7 +13,7 @@ QVL_BEGIN_DECLS
  *
  * The 16s form keeps the low 16 bits of each tap: from 19 taps on not all of them fit.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (size or order).
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (a negative order, or a size that is even or not above it).
  */
 QVL_API QvlStatus QVL_CALL qvliGenSobelKernel_16s(int16_t* pDst, int32_t size, int32_t order, int32_t sign);
 QVL_API QvlStatus QVL_CALL qvliGenSobelKernel_32f(float* pDst, int32_t size, int32_t order, int32_t sign);

@@ -12,7 +12,7 @@ namespace qvl {
 namespace {
 
 template <class T>
-void largest(const T* src, T* dst, int64_t n) {
+void infinityNorms(const T* src, T* dst, int64_t n) {
     const auto magnitude = [](T v) { return std::same_as<T, float> ? static_cast<T>(std::fabs(v)) : v; };
     for (int64_t x = 0; x < n; ++x) {
         const T a = magnitude(src[3 * x]), b = magnitude(src[3 * x + 1]), c = magnitude(src[3 * x + 2]);
@@ -21,26 +21,30 @@ void largest(const T* src, T* dst, int64_t n) {
     }
 }
 
-uint8_t mean(uint8_t a, uint8_t b, uint8_t c) { return ((a + b + c) * 1365u + 2048) >> 12; }
-uint16_t mean(uint16_t a, uint16_t b, uint16_t c) { return ((a + b + c) * 5461u + 8192) >> 14; }
-float mean(float a, float b, float c) { return (std::fabs(a) + std::fabs(b)) + std::fabs(c); }  // the sum
+// Integer pixels give the mean of their channels, by a fixed-point third, so that it fits; floats give the
+// sum.
+uint8_t l1Norm(uint8_t a, uint8_t b, uint8_t c) { return ((a + b + c) * 1365u + 2048) >> 12; }
+uint16_t l1Norm(uint16_t a, uint16_t b, uint16_t c) { return ((a + b + c) * 5461u + 8192) >> 14; }
+float l1Norm(float a, float b, float c) { return (std::fabs(a) + std::fabs(b)) + std::fabs(c); }
 
 template <class T>
-void means(const T* src, T* dst, int64_t n) {
-    for (int64_t x = 0; x < n; ++x) dst[x] = mean(src[3 * x], src[3 * x + 1], src[3 * x + 2]);
+void l1Norms(const T* src, T* dst, int64_t n) {
+    for (int64_t x = 0; x < n; ++x) dst[x] = l1Norm(src[3 * x], src[3 * x + 1], src[3 * x + 2]);
 }
 
-// The roots are taken in the loop of the squares, whose shuffles hide their time: a pass of vecSqrt
-// afterwards takes a quarter longer.
+// The root of the mean square of the channels. The roots are taken in the same loop as the squares, where
+// their latency is hidden; a separate pass of vecSqrt takes a quarter longer. Not inlined, so that the
+// compiler cannot move the arithmetic out of the scope of the rounding mode.
 template <class T>
-[[gnu::noinline]] void rootsOfMeanSquares(const T* src, T* dst, int64_t n) {
-    using Exact = std::conditional_t<std::same_as<T, uint16_t>, double, float>;  // holds a sum of squares
+[[gnu::noinline]] void l2Norms(const T* src, T* dst, int64_t n) {
+    // Holds the sum of three squared integers exactly.
+    using Square = std::conditional_t<std::same_as<T, uint16_t>, double, float>;
     constexpr int64_t blockSize = 256;
     float block[blockSize];
     for (; n > 0; n -= blockSize, src += 3 * blockSize, dst += blockSize) {
         const int64_t count = std::min(n, blockSize);
         for (int64_t x = 0; x < count; ++x) {
-            const Exact a = src[3 * x], b = src[3 * x + 1], c = src[3 * x + 2];
+            const Square a = src[3 * x], b = src[3 * x + 1], c = src[3 * x + 2];
             block[x] = mathSqrt(static_cast<float>((a * a + b * b) + c * c) * (1.0f / 3));
         }
         if constexpr (std::same_as<T, float>) {
@@ -65,11 +69,11 @@ QvlStatus toGray(View<const T> src, View<T> dst, Size roi, QvlNorm norm) {
     const auto eachRow = [&](auto convert) {
         for (int64_t y = 0; y < roi.height; ++y) convert(src.row(y), dst.row(y), roi.width);
     };
-    if (norm == QVL_NORM_INF) eachRow(largest<T>);
-    if (norm == QVL_NORM_L1) eachRow(means<T>);
+    if (norm == QVL_NORM_INF) eachRow(infinityNorms<T>);
+    if (norm == QVL_NORM_L1) eachRow(l1Norms<T>);
     if (norm == QVL_NORM_L2) {
         const RoundToNearest rounding;
-        eachRow(rootsOfMeanSquares<T>);
+        eachRow(l2Norms<T>);
     }
     return QVL_OK;
 }

@@ -6,38 +6,48 @@
 #include "core/work_buffer.h"
 #include "filter/box.h"
 #include "filter/derivatives.h"
+#include "filter/eigen_sizes.h"
 #include "filter/window.h"
-#include "qvlcv/fixed_filter.h"
 #include "simd/lanes.h"
 
 namespace qvl {
 namespace {
 
-// A map takes the sums of dx * dx, dx * dy and dy * dy, still to be scaled, of one pixel or four.
+// How sums become results.
+struct Scaling {
+    float scale;  // makes the elements of the matrix from the sums
+    float xSign;  // of the x components of eigenvectors
+};
+
+// A Map writes `results` floats a pixel, for one pixel or four. Its arguments a, b and c are the sums of
+// dx * dx, dx * dy and dy * dy over the window.
 struct MinEigenVal {
     static constexpr int results = 1;
     template <class F>
-    static void solve(F a, F b, F c, float scale, float, float* dst) {
+    static void solve(F a, F b, F c, Scaling scaling, float* dst) {
         const F root = squareRoot((a - c) * (a - c) + (b * b) * 4.0f);
-        storeFloats(dst, ((a + c) - root) * (scale * 0.5f));
+        storeFloats(dst, ((a + c) - root) * (scaling.scale * 0.5f));
     }
 };
 
 struct EigenValsVecs {
     static constexpr int results = 6;
     template <class F>
-    static void solve(F a, F b, F c, float scale, float sign, float* dst) {
+    static void solve(F a, F b, F c, Scaling scaling, float* dst) {
         const F zero{}, one = zero + 1.0f;
-        a = a * scale, b = b * scale, c = c * scale;
+        a = a * scaling.scale, b = b * scaling.scale, c = c * scaling.scale;
         const F root = squareRoot((b * b) * 4.0f + (a - c) * (a - c));
         const F value1 = (root + (a + c)) * 0.5f, value2 = ((a + c) - root) * 0.5f;
 
         const F threshold = (a > c ? a : c) * 0.001f;
         const auto isCorner = ((a < c ? a : c) >= threshold) & (c * a - b * b >= threshold);
         const auto isOblique = (b >= threshold) | (-b >= threshold);
-        const F along = a > c ? one : zero, across = one - along;  // the eigenvectors of all others
+        // Where the matrix is nearly diagonal, the eigenvectors are the axes: (along, across) and (across,
+        // along).
+        const F along = a > c ? one : zero, across = one - along;
 
-        const F x = b * sign, y1 = value1 - a, y2 = value2 - a;
+        // Elsewhere they are (x, y1) and (x, y2), normalised.
+        const F x = b * scaling.xSign, y1 = value1 - a, y2 = value2 - a;
         const auto inverseLength = [=](F y) {
             const F length = squareRoot(x * x + y * y), least = zero + 0x1p-23f;
             return one / (length > least ? length : least);
@@ -55,7 +65,8 @@ struct EigenValsVecs {
 
     static void storeInterleaved(float* dst, const float (&v)[6]) { std::copy_n(v, 6, dst); }
     static void storeInterleaved(float* dst, const F4 (&v)[6]) {
-        const auto twoPixels = [](float* p, F4 a, F4 b, F4 c) {  // a0 a1 b0 b1 c0 c1 a2 a3 b2 b3 c2 c3
+        // Stores a0 a1 b0 b1 c0 c1 a2 a3 b2 b3 c2 c3.
+        const auto twoPixels = [](float* p, F4 a, F4 b, F4 c) {
             _mm_storeu_ps(p, _mm_movelh_ps(a, b));
             _mm_storeu_ps(p + 4, _mm_shuffle_ps(c, a, _MM_SHUFFLE(3, 2, 1, 0)));
             _mm_storeu_ps(p + 8, _mm_movehl_ps(c, b));
@@ -66,7 +77,7 @@ struct EigenValsVecs {
     }
 };
 
-constexpr bool isOddSize(int32_t size) { return size == 3 || size == 5; }
+constexpr bool isThreeOrFive(int32_t size) { return size == 3 || size == 5; }
 
 // The rows of a derivative that a window covers.
 template <class T, int taps>
@@ -100,8 +111,8 @@ F sumProducts(const Rows<int16_t, taps>& a, const Rows<int16_t, taps>& b, int64_
     }
 }
 
-// Planes of the sums of dx * dx, dx * dy and dy * dy down the window, each plus what lies beyond the image. A
-// row of the window holds dx and, `pitch` further, dy.
+// Writes three rows of n sums down the window, `sumPitch` apart: of dx * dx, dx * dy and dy * dy. `beyond` is
+// what rows of a constant border add to each. A row of the window holds dx and, `pitch` further, dy.
 template <int taps, class T>
 [[gnu::noinline]] void sumColumns(Window<T> rows, int64_t pitch, std::array<float, 3> beyond, float* sums,
                                   int64_t sumPitch, int64_t n) {
@@ -123,35 +134,41 @@ template <int taps, class T>
 
 // Adds up the sums of neighbouring columns and gives them to the map.
 template <class Map, int taps>
-[[gnu::noinline]] void solveRow(const float* sums, int64_t pitch, float scale, float sign, float* dst,
-                                int64_t n) {
+[[gnu::noinline]] void solveRow(const float* sums, int64_t pitch, Scaling scaling, float* dst, int64_t n) {
     eachLane(n, [=](auto lane, int64_t x) {
         const auto sum = [=](int plane) {
             return Box<taps>::row(
                 [=](int step) { return load<decltype(lane)>(sums + plane * pitch + x + step); });
         };
-        Map::solve(sum(0), sum(1), sum(2), scale, sign, dst + x * Map::results);
+        Map::solve(sum(0), sum(1), sum(2), scaling, dst + x * Map::results);
     });
 }
 
+Scaling scalingFor(QvlEigenKernel kernelType, int32_t aperture, int averageWindow) {
+    const float area = averageWindow * averageWindow, range = static_cast<float>(255 << (2 * aperture - 2));
+    return {.scale = (kernelType == QVL_EIGEN_SCHARR ? 0.6125f : 1) / (range * area),
+            .xSign = kernelType == QVL_EIGEN_SOBEL_NEGATED_X ? -1.0f : 1.0f};
+}
+
+// `taps` is the side of the averaging window.
 template <class Map, int taps, class Src>
-void run(View<const Src> src, View<float> dst, Size roi, int32_t kernelType, int32_t aperture, Border border,
-         Src borderValue, uint8_t* pBuffer) {
+void run(View<const Src> src, View<float> dst, Size roi, QvlEigenKernel kernelType, int32_t aperture,
+         Border border, Src borderValue, uint8_t* pBuffer) {
     using Value = Derivative<Src>;
     const auto image = BorderedImage<Src>(src, roi, border, borderValue).reflectedInside();
-    const auto differentiate = kernelType == 1 ? differentiateRow<DxDy<Scharr>, Src, Value, Value>
+    const auto differentiate = kernelType == QVL_EIGEN_SCHARR
+                                   ? differentiateRow<DxDy<Scharr>, Src, Value, Value>
                                : aperture == 3 ? differentiateRow<DxDy<Sobel<3>>, Src, Value, Value>
                                                : differentiateRow<DxDy<Sobel<5>>, Src, Value, Value>;
-    const float area = taps * taps, range = static_cast<float>(255 << (2 * aperture - 2));
-    const float scale = (kernelType == 1 ? 0.6125f : 1) / (range * area);
-    const float sign = kernelType == 2 ? -1 : 1;
+    const Scaling scaling = scalingFor(kernelType, aperture, taps);
 
-    // Beyond the image the products follow a border of their own, whose constant is a product as it stands.
-    // Kernel type 0 takes dx as left minus right: the constant is the one place where that shows.
+    // The border applies a second time, to the three products. With a constant border, each product outside
+    // the ROI is the border value itself. QVL_EIGEN_SOBEL defines dx as left minus right, while it is
+    // computed here as right minus left; so its constant for dx * dy is negated.
     const QvlBorderType kind = border.kind() ? border.kind() : QVL_BORDER_MIRROR;
     const Axis across{roi.width, kind}, down{roi.height, kind};
     const float constant = borderValue;
-    const std::array constants{constant, kernelType == 0 ? -constant : constant, constant};
+    const std::array constants{constant, kernelType == QVL_EIGEN_SOBEL ? -constant : constant, constant};
 
     // With as many rows as a derivative reads, no source row is read after its results are written, and an
     // image may be replaced by its own map.
@@ -178,7 +195,7 @@ void run(View<const Src> src, View<float> dst, Size roi, int32_t kernelType, int
             extendRow(row - reach, row, -reach, reach, across, taps * constants[i]);
             extendRow(row + roi.width, row, roi.width, reach, across, taps * constants[i]);
         }
-        solveRow<Map, taps>(sums, sumPitch, scale, sign, dst.row(y), roi.width);
+        solveRow<Map, taps>(sums, sumPitch, scaling, dst.row(y), roi.width);
     });
 }
 
@@ -187,18 +204,13 @@ QvlStatus reportSize(QvlSize roi, int32_t aperture, int32_t averageWindow, int32
     Check check;
     check.notNull(pSize);
     check.size(roi);
-    check.require(isOddSize(aperture) && isOddSize(averageWindow), QVL_ERR_SIZE);
+    check.require(isThreeOrFive(aperture) && isThreeOrFive(averageWindow), QVL_ERR_SIZE);
     if (check.failed()) return check.status();
-    int32_t lowpass = 0;
-    const QvlStatus status = qvliFilterLowpassGetBufferSize_32f_C1R(roi, 11 * averageWindow, &lowpass);
-    if (status != QVL_OK) return status;
-
-    const Bytes planes = Bytes(roi.width).roundedUp(16) * roi.height * (std::same_as<Src, float> ? 20 : 16);
-    return report(std::max(derivativesSize<Src>(roi, aperture), Bytes(lowpass)) + planes + 224, pSize);
+    return report(eigenBufferBytes<Src>(roi, aperture, averageWindow), pSize);
 }
 
 template <class Map, class Src>
-QvlStatus map(View<const Src> src, View<float> dst, QvlSize roi, int32_t kernelType, int32_t aperture,
+QvlStatus map(View<const Src> src, View<float> dst, QvlSize roi, QvlEigenKernel kernelType, int32_t aperture,
               int32_t averageWindow, QvlBorderType borderType, Src borderValue, uint8_t* pBuffer) {
     int32_t size = 0;
     Check check;
@@ -208,16 +220,17 @@ QvlStatus map(View<const Src> src, View<float> dst, QvlSize roi, int32_t kernelT
     check.steps(roi.width, Map::results * sizeof(float), dst.step);
     check.aligned(sizeof(Src), src.step);
     check.aligned(sizeof(float), dst.step);
-    check.require(kernelType >= 0 && kernelType <= 2, QVL_ERR_BAD_ARG);
-    check.require(isOddSize(aperture) && !(kernelType == 1 && aperture == 5), QVL_ERR_SIZE);
-    check.require(isOddSize(averageWindow), QVL_ERR_SIZE);
+    check.require(kernelType >= QVL_EIGEN_SOBEL && kernelType <= QVL_EIGEN_SOBEL_NEGATED_X, QVL_ERR_BAD_ARG);
+    check.require(isThreeOrFive(aperture) && !(kernelType == QVL_EIGEN_SCHARR && aperture == 5),
+                  QVL_ERR_SIZE);
+    check.require(isThreeOrFive(averageWindow), QVL_ERR_SIZE);
     check.require(isFilterBorder(borderType), QVL_ERR_BORDER);
     check.require([&] { return reportSize<Src>(roi, aperture, averageWindow, &size) == QVL_OK; },
                   QVL_ERR_SIZE);
     if (check.failed()) return check.status();
 
-    const auto chosen = averageWindow == 3 ? run<Map, 3, Src> : run<Map, 5, Src>;
-    chosen(src, dst, roi, kernelType, aperture, Border{borderType}, borderValue, pBuffer);
+    const auto runForWindow = averageWindow == 3 ? run<Map, 3, Src> : run<Map, 5, Src>;
+    runForWindow(src, dst, roi, kernelType, aperture, Border{borderType}, borderValue, pBuffer);
     return QVL_OK;
 }
 
@@ -235,23 +248,23 @@ GET_BUFFER_SIZE(qvliEigenValsVecsGetBufferSize_8u32f_C1R, uint8_t)
 GET_BUFFER_SIZE(qvliMinEigenValGetBufferSize_32f_C1R, float)
 GET_BUFFER_SIZE(qvliMinEigenValGetBufferSize_8u32f_C1R, uint8_t)
 
-#define MAP(name, Map, Src)                                                                              \
-    QvlStatus name(const Src* pSrc, int32_t srcStep, float* pDst, int32_t dstStep, QvlSize roi,          \
-                   int32_t kernelType, int32_t aperture, int32_t averageWindow, uint8_t* pBuffer) {      \
-        return map<Map, Src>({pSrc, srcStep}, {pDst, dstStep}, roi, kernelType, aperture, averageWindow, \
-                             QVL_BORDER_REPLICATE, 0, pBuffer);                                          \
+#define MAP(name, Map, Src)                                                                                \
+    QvlStatus name(const Src* pSrc, int32_t srcStep, float* pDst, int32_t dstStep, QvlSize roi,            \
+                   QvlEigenKernel kernelType, int32_t aperture, int32_t averageWindow, uint8_t* pBuffer) { \
+        return map<Map, Src>({pSrc, srcStep}, {pDst, dstStep}, roi, kernelType, aperture, averageWindow,   \
+                             QVL_BORDER_REPLICATE, 0, pBuffer);                                            \
     }
 MAP(qvliEigenValsVecs_32f_C1R, EigenValsVecs, float)
 MAP(qvliEigenValsVecs_8u32f_C1R, EigenValsVecs, uint8_t)
 MAP(qvliMinEigenVal_32f_C1R, MinEigenVal, float)
 MAP(qvliMinEigenVal_8u32f_C1R, MinEigenVal, uint8_t)
 
-#define MAP_BORDER(name, Map, Src)                                                                        \
-    QvlStatus name(const Src* pSrc, int32_t srcStep, float* pDst, int32_t dstStep, QvlSize roi,           \
-                   int32_t kernelType, int32_t aperture, int32_t averageWindow, QvlBorderType borderType, \
-                   Src borderValue, uint8_t* pBuffer) {                                                   \
-        return map<Map, Src>({pSrc, srcStep}, {pDst, dstStep}, roi, kernelType, aperture, averageWindow,  \
-                             borderType, borderValue, pBuffer);                                           \
+#define MAP_BORDER(name, Map, Src)                                                                       \
+    QvlStatus name(const Src* pSrc, int32_t srcStep, float* pDst, int32_t dstStep, QvlSize roi,          \
+                   QvlEigenKernel kernelType, int32_t aperture, int32_t averageWindow,                   \
+                   QvlBorderType borderType, Src borderValue, uint8_t* pBuffer) {                        \
+        return map<Map, Src>({pSrc, srcStep}, {pDst, dstStep}, roi, kernelType, aperture, averageWindow, \
+                             borderType, borderValue, pBuffer);                                          \
     }
 MAP_BORDER(qvliEigenValsVecsBorder_32f_C1R, EigenValsVecs, float)
 MAP_BORDER(qvliEigenValsVecsBorder_8u32f_C1R, EigenValsVecs, uint8_t)

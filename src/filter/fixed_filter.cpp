@@ -2,39 +2,12 @@
 
 #include "core/check.h"
 #include "filter/fixed_filter.h"
-#include "filter/pipeline_sizes.h"
+#include "filter/fixed_filter_sizes.h"
 
 namespace qvl {
 namespace {
 
 using namespace fixed_filter;
-
-// What the filters report for their work buffer: far more than run() takes, as callers know it.
-struct BufferSize {
-    int perTap, fixed, bytesPerPixel;
-    RowPipelineSize rowPipeline;
-    ColumnPipelineSize columnPipeline;
-
-    constexpr Bytes operator()(int64_t width, QvlMaskSize mask) const {
-        const int taps = maskTaps(mask);
-        return Bytes(width).roundedUp(16) * bytesPerPixel * (2 * taps + 15) + (perTap * taps + fixed) +
-               rowPipeline(taps) + columnPipeline(width);
-    }
-};
-constexpr BufferSize laplacianSize_32f{48, 576, 8, rowPipeline_32f_C1, columnPipeline_32f};
-constexpr BufferSize laplacianSize_8u16s{48, 576, 4, rowPipeline_8u16s_C1, columnPipeline_16s_C1};
-constexpr BufferSize lowpassSize_32f{24, 304, 4, rowPipeline_32f_C1, columnPipeline_32f};
-constexpr BufferSize lowpassSize_8u{24, 368, 2, rowPipeline_8u16s_C1, columnPipeline_16s_C1};
-constexpr BufferSize sobelCrossSize_32f{24, 368, 4, rowPipeline_32f_C1, columnPipeline_32f};
-constexpr BufferSize sobelCrossSize_8u16s = lowpassSize_8u;
-
-QvlStatus reportSize(BufferSize bufferSize, Size roi, QvlMaskSize mask, int32_t* pSize) {
-    Check check;
-    check.notNull(pSize);
-    check.size(roi);
-    check.require(isFixedMask(mask), QVL_ERR_MASK_SIZE);
-    return check.report(bufferSize(roi.width, mask), pSize);
-}
 
 template <class Filter3, class Filter5, class Src, class Dst>
 QvlStatus filter(BufferSize bufferSize, View<const Src> src, View<Dst> dst, Size roi, QvlMaskSize mask,
@@ -51,9 +24,17 @@ QvlStatus filter(BufferSize bufferSize, View<const Src> src, View<Dst> dst, Size
     check.require(bufferSize(roi.width, mask).fits<int32_t>(), QVL_ERR_SIZE);
     if (check.failed()) return check.status();
 
-    const auto chosen = mask == QVL_MASK_3X3 ? run<Filter3, Src, Dst> : run<Filter5, Src, Dst>;
-    chosen(src, dst, roi, Border{borderType}, borderValue, pBuffer);
+    const auto runForMask = mask == QVL_MASK_3X3 ? run<Filter3, Src, Dst> : run<Filter5, Src, Dst>;
+    runForMask(src, dst, roi, Border{borderType}, borderValue, pBuffer);
     return QVL_OK;
+}
+
+QvlStatus reportSize(BufferSize bufferSize, Size roi, QvlMaskSize mask, int32_t* pSize) {
+    Check check;
+    check.notNull(pSize);
+    check.size(roi);
+    check.require(isFixedMask(mask), QVL_ERR_MASK_SIZE);
+    return check.report(bufferSize(roi.width, mask), pSize);
 }
 
 }  // namespace

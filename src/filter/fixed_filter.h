@@ -10,9 +10,12 @@
 
 namespace qvl::fixed_filter {
 
-// A filter is two formulas. row: what a row keeps of the pixels p(i), i steps to the right; one or two
-// values. column: the result from r(j, n), value n of the row j steps down. Floats are added in the order
-// written here; integers are exact and stay within 16 bits.
+// A filter is a pass along the rows and a pass down the columns:
+//
+//     row(p)      one or two intermediate values for a pixel; p(i) is the pixel i steps to the right
+//     column(r)   the result; r(j, v) is intermediate value v of the pixel j rows down, r(j) value 0
+//
+// Floats are added in the order written here; integers are exact and stay within 16 bits.
 template <int k>
 struct Lowpass {
     static constexpr int taps = k;
@@ -23,7 +26,8 @@ struct Lowpass {
 template <int k>
 struct SobelCross {
     static constexpr int taps = k;
-    static auto row(auto p) {  // left minus right
+    // Left minus right.
+    static auto row(auto p) {
         return std::array{Sobel<k>::difference([=](int step) { return p(-step); })};
     }
     static auto column(auto r) { return Sobel<k>::difference(r); }
@@ -44,13 +48,13 @@ struct Laplacian5 {
     }
 };
 
-// Value v of the pixel at cells[x] goes to kept[v * pitch + x].
+// Intermediate value v of the pixel src[x] goes to filtered[v * pitch + x].
 template <class Filter, class Src, class Value>
-[[gnu::noinline]] void filterRow(const Src* cells, Value* kept, int64_t pitch, int64_t n) {
+[[gnu::noinline]] void filterRow(const Src* src, Value* filtered, int64_t pitch, int64_t n) {
 #pragma GCC ivdep
     for (int64_t x = 0; x < n; ++x) {
-        const auto values = Filter::row([=](int step) { return +cells[x + step]; });
-        for (size_t v = 0; v < values.size(); ++v) kept[v * pitch + x] = values[v];
+        const auto values = Filter::row([=](int step) { return +src[x + step]; });
+        for (size_t v = 0; v < values.size(); ++v) filtered[v * pitch + x] = values[v];
     }
 }
 
@@ -69,20 +73,21 @@ template <class Filter, class Src, class Dst>
 void run(View<const Src> src, View<Dst> dst, Size roi, Border border, Src borderValue, uint8_t* pBuffer) {
     using Value = std::conditional_t<std::same_as<Src, float>, float, int16_t>;
     constexpr int taps = Filter::taps, reach = taps / 2;
+    // The intermediate values of a row of ones; times the border value, those of a constant row.
     const auto tapSums = Filter::row([](int) { return +Value{1}; });
     const int64_t pitch = Bytes(roi.width).roundedUp(16).count, rowSize = pitch * tapSums.size();
     WorkBuffer buffer(pBuffer);
     Value* const ring = buffer.take<Value>(rowSize * taps);
     Src* const ends = buffer.take<Src>(stretchScratch(roi.width, taps, reach));
 
-    const auto makeRow = [=](int64_t y, Value* kept) {
+    const auto makeRow = [=](int64_t y, Value* filtered) {
         eachStretch<1>(src.row(y), border.across(roi.width), taps, reach, &borderValue, ends,
-                       [=](const Src* cells, int64_t x, int64_t n) {
-                           filterRow<Filter>(cells + reach, kept + x, pitch, n);
+                       [=](const Src* stretch, int64_t x, int64_t n) {
+                           filterRow<Filter>(stretch + reach, filtered + x, pitch, n);
                        });
     };
-    const auto makeConstant = [=](Value* kept) {
-        for (const auto tapSum : tapSums) kept = std::fill_n(kept, pitch, tapSum * borderValue);
+    const auto makeConstant = [=](Value* filtered) {
+        for (const auto tapSum : tapSums) filtered = std::fill_n(filtered, pitch, tapSum * borderValue);
     };
     eachWindow(
         border.down(roi.height), taps, ring, rowSize, makeRow, makeConstant,

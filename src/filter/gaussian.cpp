@@ -3,31 +3,136 @@
 #include "core/check.h"
 #include "core/unaligned.h"
 #include "core/work_buffer.h"
-#include "filter/pipeline_sizes.h"
+#include "filter/gaussian_sizes.h"
 #include "filter/sums.h"
 #include "filter/window.h"
 #include "simd/lanes.h"
+#include "vector/math.h"
+#include "vector/scale.h"
 
-// The weights follow: radius + 1 floats, from the outermost to the centre.
+// The header of a spec. The weights follow: radius + 1 floats, from the outermost to the centre.
 struct QvlFilterGaussianSpec {
     int32_t kernelSize;
     int32_t reserved[2];
     QvlBorderType borderType;
 };
-#include "vector/math.h"
-#include "vector/scale.h"
 
 namespace qvl {
 namespace {
 
+using namespace gaussian;
+
 constexpr bool isKernelSize(int32_t k) { return k >= 3 && k % 2 == 1; }
-constexpr bool isDataType(QvlDataType t) {
-    return t == QVL_8U || t == QVL_16U || t == QVL_16S || t == QVL_32F;
+
+// With all four sides in memory the kind does not matter, and any is accepted.
+constexpr QvlBorderType withoutUnusedKind(QvlBorderType code) {
+    return Border{code}.isWellFormed() && Border{code}.allSidesInMemory() ? QVL_BORDER_IN_MEMORY : code;
 }
 
-// With all four sides in memory the kind does not matter.
-constexpr QvlBorderType withoutIdleKind(QvlBorderType code) {
-    return (code & ~15) == QVL_BORDER_IN_MEMORY ? QVL_BORDER_IN_MEMORY : code;
+// All taps of the kernel from the weights that the spec holds.
+struct MirroredTaps {
+    ArrayAt<float> weights;
+    int radius;
+
+    float operator[](int j) const { return weights[std::min(j, 2 * radius - j)]; }
+};
+
+// The pixels at one distance from the centre are added before they are multiplied. Along a row such pairs
+// join the centre one by one; down a column they are summed first.
+struct AlongRow {
+    template <class Taps, class Pixel>
+    auto operator()(const Taps& taps, Pixel pixel) const {
+        const int radius = static_cast<int>(taps.size()) / 2;
+        auto sum = taps[radius] * pixel(radius);
+        for (int d = 1; d <= radius; ++d) {
+            sum = sum + taps[radius - d] * (pixel(radius - d) + pixel(radius + d));
+        }
+        return sum;
+    }
+};
+struct DownColumn {
+    template <class Taps, class Pixel>
+    auto operator()(const Taps& taps, Pixel pixel) const {
+        const int radius = static_cast<int>(taps.size()) / 2;
+        const auto pair = [&](int d) { return taps[radius - d] * (pixel(radius - d) + pixel(radius + d)); };
+        auto pairs = pair(1);
+        for (int d = 2; d <= radius; ++d) pairs = pairs + pair(d);
+        return taps[radius] * pixel(radius) + pairs;
+    }
+};
+
+template <int C, class T>
+[[gnu::flatten]] void filterRow(const T* src, const MirroredTaps& taps, float* dst, int64_t n) {
+    eachRowSum<C>(src, taps, 2 * taps.radius + 1, n, AlongRow(),
+                  [=](int64_t i, auto sum) { storeFloats(dst + i, sum); });
+}
+
+template <class T>
+[[gnu::flatten]] void filterColumns(const Window<float>& rows, const MirroredTaps& taps, T* dst, int64_t n) {
+    const auto underTap = [=](int j) { return rows[j]; };
+    // Results are rounded to nearest, except that 16s images are truncated with five taps.
+    if (std::same_as<T, int16_t> && rows.taps == 5) {
+        eachSum(taps, rows.taps, n, underTap, DownColumn(),
+                [=](int64_t i, auto v) { storeTruncated(dst + i, v); });
+    } else {
+        eachSum(taps, rows.taps, n, underTap, DownColumn(),
+                [=](int64_t i, auto v) { storeMean(dst + i, v); });
+    }
+}
+
+template <class T, int C>
+QvlStatus filter(View<const T> src, View<T> dst, Size roi, QvlBorderType borderType, const T* pBorderValue,
+                 const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer) {
+    static constexpr T zeros[C] = {};
+    const Border border{withoutUnusedKind(borderType)};
+    Check check;
+    check.notNull(src.data, dst.data, pSpec, pBuffer);
+    check.steps(roi.width, C * sizeof(T), src.step, dst.step);
+    check.size(roi);
+    check.aligned(sizeof(T), src.step, dst.step);
+    check.require(Border{borderType}.isWellFormed(), QVL_ERR_BORDER);
+    check.require(border.kind() != QVL_BORDER_CONSTANT || pBorderValue != nullptr, QVL_ERR_NULL_PTR);
+    check.require(isFilterBorder(border.code), QVL_ERR_BORDER);
+    check.require([&] { return isKernelSize(loadAt<int32_t>(pSpec)); }, QVL_ERR_BAD_ARG);
+    if (check.failed()) return check.status();
+
+    const int size = loadAt<int32_t>(pSpec), radius = size / 2;
+    const MirroredTaps taps{{pSpec + 1}, radius};
+    const T* value = pBorderValue ? pBorderValue : zeros;
+    const int64_t rowSize = roi.width * C;
+    WorkBuffer buffer(pBuffer);
+    float* const ring = buffer.take<float>(Bytes(rowSize) * size);
+    T* const ends = buffer.take<T>(Bytes(C) * stretchScratch(roi.width, size, radius));
+
+    const auto makeRow = [&](int64_t y, float* slot) {
+        eachStretch<C>(src.row(y), border.across(roi.width), size, radius, value, ends,
+                       [&](const T* stretch, int64_t x, int64_t n) {
+                           filterRow<C>(stretch, taps, slot + x * C, n * C);
+                       });
+    };
+    const auto makeConstant = [&](float* slot) {
+        for (int64_t i = 0; i < rowSize; ++i) slot[i] = value[i % C];
+    };
+    eachWindow(border.down(roi.height), size, ring, rowSize, makeRow, makeConstant,
+               [&](int64_t y, Window<float> rows) { filterColumns(rows, taps, dst.row(y), rowSize); });
+    return QVL_OK;
+}
+
+// The 32-bit exports check the steps' signs and the spec before the rest.
+template <class T, int C>
+QvlStatus filter32(View<const T> src, View<T> dst, Size roi, QvlBorderType borderType, const T* pBorderValue,
+                   const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer) {
+    Check check;
+    check.notNull(src.data, dst.data, pSpec, pBuffer);
+    check.require(src.step >= 1 && dst.step >= 1, QVL_ERR_STEP);
+    check.size(roi);
+    check.require([&] { return isKernelSize(loadAt<int32_t>(pSpec)); }, QVL_ERR_BAD_ARG);
+    return check.failed() ? check.status()
+                          : filter<T, C>(src, dst, roi, borderType, pBorderValue, pSpec, pBuffer);
+}
+
+constexpr bool isDataType(QvlDataType t) {
+    return t == QVL_8U || t == QVL_16U || t == QVL_16S || t == QVL_32F;
 }
 
 void checkKernel(Check& check, int32_t kernelSize, QvlDataType dataType, int32_t channels) {
@@ -36,60 +141,17 @@ void checkKernel(Check& check, int32_t kernelSize, QvlDataType dataType, int32_t
     check.require(channels == 1 || channels == 3, QVL_ERR_CHANNELS);
 }
 
-constexpr Bytes kernelBlockSize(int32_t kernelSize) { return (Bytes(kernelSize) + 1).count / 2 * 4 + 128; }
-
-// The spec of the 32-bit functions. They use no more of it than the others; callers know the size.
-constexpr Bytes specSize32(int32_t kernelSize, QvlDataType dataType) {
-    const Bytes header = dataType == QVL_32F ? (Bytes(kernelSize) * 4).roundedUp(16) + 32
-                                             : (Bytes(kernelSize) * 2).roundedUp(8) + 36;
-    return header + kernelBlockSize(kernelSize);
-}
-
-// The ring has rows of floats, and one more row stands for what the ends of a row need.
-constexpr Bytes ringBufferSize(int64_t width, int32_t kernelSize, int32_t channels) {
-    const Bytes row = (Bytes(width) * 4 * channels).roundedUp(64);
-    return row * (Bytes(kernelSize) + 1) + Bytes(12) * kernelSize + 64;
-}
-
-// The 32-bit query reports room for both pipelines besides. No filter uses it; callers know the sizes.
-Bytes pipelinesBufferSize(Size roi, int32_t k, QvlDataType dataType, int32_t channels) {
-    const bool one = channels == 1, floats = dataType == QVL_32F;
-    const RowPipelineSize row = dataType == QVL_8U    ? one ? rowPipeline_8u16s_C1 : rowPipeline_8u16s_C3
-                                : dataType == QVL_16U ? one ? rowPipeline_16u_C1 : rowPipeline_16u_C3
-                                : dataType == QVL_16S ? one ? rowPipeline_16s_C1 : rowPipeline_16s_C3
-                                : one                 ? rowPipeline_32f_C1
-                                                      : rowPipeline_32f_C3;
-    const ColumnPipelineSize column = floats                ? columnPipeline_32f
-                                      : dataType == QVL_16U ? columnPipeline_16u
-                                      : one                 ? columnPipeline_16s_C1
-                                                            : columnPipeline_16s_C3;
-    const Bytes line = ((Bytes(roi.width) + k) * channels).roundedUp(8);
-    const int64_t rows = std::min<int64_t>(roi.height, k);
-    const Bytes lines =
-        floats ? line * 4 * k + line * 4 * (rows + k) : line * 2 * (k - 1) + line * 2 * (rows + k);
-    const Bytes pointers = Bytes(8) * ((floats ? rows : roi.height) + k);
-    return lines + 96 + row(k) + 32 + column(roi.width) + pointers + 64;
-}
-
-template <class Int>
-QvlStatus specSize(int32_t kernelSize, QvlDataType dataType, int32_t channels, Int* pSpecSize,
-                   Int* pInitBufferSize) {
-    Check check;
-    check.notNull(pInitBufferSize, pSpecSize);
-    checkKernel(check, kernelSize, dataType, channels);
-    const QvlStatus status = check.report(kernelBlockSize(kernelSize), pSpecSize);
-    if (status == QVL_OK) *pInitBufferSize = 64;
-    return status;
-}
-
-// The kernel's right half as exp(-d * d / (2 sigma * sigma)) for the distances d = radius .. 0, divided by
-// the sum of all weights. The filter's results hang on the bits, so the order of every step counts.
+// Writes half of the kernel: exp(-d * d / (2 sigma * sigma)) for the distances d = radius .. 0, divided by
+// the sum of all weights. The filter's results depend on their last bits, so the order of every step is
+// fixed.
 void writeWeights(std::byte* weights, int32_t radius, float sigma) {
     const float scale = 1.0f / (sigma * sigma);
-    const auto weight = [=](int64_t i) {  // by index, the outermost first
+    // Weight 0 is the outermost.
+    const auto weight = [=](int64_t i) {
         const double d = radius - static_cast<double>(i);
         return mathExp(static_cast<float>(-(d * d) / 2) * scale);
     };
+    // The sum of both sides without the centre, whose weight is 1.
     float sum = 0;
     int32_t i = 0;
     for (; i + 8 <= radius; i += 8) {
@@ -112,8 +174,8 @@ QvlStatus init(Roi roi, int32_t kernelSize, float sigma, QvlBorderType borderTyp
     check.size(roi);
     checkKernel(check, kernelSize, dataType, channels);
     check.require(sigma > 0, QVL_ERR_BAD_ARG);
-    check.require(isFilterBorder(is32 ? borderType : withoutIdleKind(borderType)), QVL_ERR_BORDER);
-    check.require(!is32 || specSize32(kernelSize, dataType).fits<int32_t>(), QVL_ERR_SIZE);
+    check.require(isFilterBorder(is32 ? borderType : withoutUnusedKind(borderType)), QVL_ERR_BORDER);
+    check.require(!is32 || specBytes32(kernelSize, dataType).fits<int32_t>(), QVL_ERR_SIZE);
     if (check.failed()) return check.status();
 
     storeAt(pSpec, QvlFilterGaussianSpec{kernelSize, {}, borderType});
@@ -121,113 +183,30 @@ QvlStatus init(Roi roi, int32_t kernelSize, float sigma, QvlBorderType borderTyp
     return QVL_OK;
 }
 
-// All taps of the kernel from the weights that the spec holds.
-struct BothHalves {
-    ArrayAt<float> weights;
-    int radius;
-
-    float operator[](int j) const { return weights[std::min(j, 2 * radius - j)]; }
-};
-
-// The pixels at one distance from the centre are added before they are multiplied. Along a row such pairs
-// join the centre one by one; down a column they are summed first.
-struct AlongRow {
-    template <class Taps, class Pixel>
-    auto operator()(const Taps& taps, Pixel pixel) const {
-        const int radius = static_cast<int>(taps.size()) / 2;
-        auto sum = taps[radius] * pixel(radius);
-        for (int d = 1; d <= radius; ++d)
-            sum = sum + taps[radius - d] * (pixel(radius - d) + pixel(radius + d));
-        return sum;
-    }
-};
-struct DownColumn {
-    template <class Taps, class Pixel>
-    auto operator()(const Taps& taps, Pixel pixel) const {
-        const int radius = static_cast<int>(taps.size()) / 2;
-        const auto pair = [&](int d) { return taps[radius - d] * (pixel(radius - d) + pixel(radius + d)); };
-        auto pairs = pair(1);
-        for (int d = 2; d <= radius; ++d) pairs = pairs + pair(d);
-        return taps[radius] * pixel(radius) + pairs;
-    }
-};
-
-template <class T>
-void filterColumns(const Window<float>& rows, const BothHalves& taps, T* dst, int64_t n) {
-    const auto cells = [=](int j) { return rows[j]; };
-    if (std::same_as<T, int16_t> && rows.taps == 5) {  // 16s images truncate with five taps, and only then
-        eachSum(taps, rows.taps, n, cells, DownColumn(),
-                [=](int64_t i, auto v) { storeTruncated(dst + i, v); });
-    } else {
-        eachSum(taps, rows.taps, n, cells, DownColumn(), [=](int64_t i, auto v) { storeMean(dst + i, v); });
-    }
-}
-
-template <class T, int C>
-QvlStatus filter(View<const T> src, View<T> dst, Size roi, QvlBorderType borderType, const T* pBorderValue,
-                 const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer) {
-    static constexpr T zeros[C] = {};
-    const Border border{withoutIdleKind(borderType)};
+template <class Int>
+QvlStatus reportSpecSize(int32_t kernelSize, QvlDataType dataType, int32_t channels, Int* pSpecSize,
+                         Int* pInitBufferSize) {
     Check check;
-    check.notNull(src.data, dst.data, pSpec, pBuffer);
-    check.steps(roi.width, C * sizeof(T), src.step, dst.step);
-    check.size(roi);
-    check.aligned(sizeof(T), src.step, dst.step);
-    check.require(borderType >= 0 && borderType <= 0xFF, QVL_ERR_BORDER);
-    check.require(border.kind() != QVL_BORDER_CONSTANT || pBorderValue != nullptr, QVL_ERR_NULL_PTR);
-    check.require(isFilterBorder(border.code), QVL_ERR_BORDER);
-    check.require([&] { return isKernelSize(loadAt<int32_t>(pSpec)); }, QVL_ERR_BAD_ARG);
-    if (check.failed()) return check.status();
-
-    const int size = loadAt<int32_t>(pSpec), radius = size / 2;
-    const BothHalves taps{{pSpec + 1}, radius};
-    const T* value = pBorderValue ? pBorderValue : zeros;
-    const int64_t rowSize = roi.width * C;
-    WorkBuffer buffer(pBuffer);
-    float* const ring = buffer.take<float>(Bytes(rowSize) * size);
-    T* const ends = buffer.take<T>(Bytes(C) * stretchScratch(roi.width, size, radius));
-
-    const auto makeRow = [&](int64_t y, float* slot) {
-        eachStretch<C>(src.row(y), border.across(roi.width), size, radius, value, ends,
-                       [&](const T* cells, int64_t x, int64_t n) {
-                           eachRowSum<C>(
-                               cells, taps, size, n * C, AlongRow(),
-                               [to = slot + x * C](int64_t i, auto sum) { storeFloats(to + i, sum); });
-                       });
-    };
-    const auto makeConstant = [&](float* slot) {
-        for (int64_t i = 0; i < rowSize; ++i) slot[i] = value[i % C];
-    };
-    eachWindow(border.down(roi.height), size, ring, rowSize, makeRow, makeConstant,
-               [&](int64_t y, Window<float> rows) { filterColumns(rows, taps, dst.row(y), rowSize); });
-    return QVL_OK;
-}
-
-// The 32-bit exports test the steps' signs and the kernel first.
-template <class T, int C>
-QvlStatus filter32(View<const T> src, View<T> dst, Size roi, QvlBorderType borderType, const T* pBorderValue,
-                   const QvlFilterGaussianSpec* pSpec, uint8_t* pBuffer) {
-    Check check;
-    check.notNull(src.data, dst.data, pSpec, pBuffer);
-    check.require(src.step >= 1 && dst.step >= 1, QVL_ERR_STEP);
-    check.size(roi);
-    check.require([&] { return isKernelSize(loadAt<int32_t>(pSpec)); }, QVL_ERR_BAD_ARG);
-    return check.failed() ? check.status()
-                          : filter<T, C>(src, dst, roi, borderType, pBorderValue, pSpec, pBuffer);
+    check.notNull(pInitBufferSize, pSpecSize);
+    checkKernel(check, kernelSize, dataType, channels);
+    const QvlStatus status = check.report(specBytes(kernelSize), pSpecSize);
+    if (status == QVL_OK) *pInitBufferSize = initBufferBytes;
+    return status;
 }
 
 }  // namespace
 }  // namespace qvl
 
 using namespace qvl;
+using namespace qvl::gaussian;
 
 QvlStatus qvliFilterGaussianGetSpecSize(int32_t kernelSize, QvlDataType dataType, int32_t channels,
                                         int32_t* pSpecSize, int32_t* pInitBufferSize) {
-    return specSize(kernelSize, dataType, channels, pSpecSize, pInitBufferSize);
+    return reportSpecSize(kernelSize, dataType, channels, pSpecSize, pInitBufferSize);
 }
 QvlStatus qvliFilterGaussianGetSpecSize_L(int32_t kernelSize, QvlDataType dataType, int32_t channels,
                                           int64_t* pSpecSize, int64_t* pInitBufferSize) {
-    return specSize(kernelSize, dataType, channels, pSpecSize, pInitBufferSize);
+    return reportSpecSize(kernelSize, dataType, channels, pSpecSize, pInitBufferSize);
 }
 
 QvlStatus qvliFilterGaussianGetBufferSize(QvlSize roi, int32_t kernelSize, QvlDataType dataType,
@@ -238,12 +217,12 @@ QvlStatus qvliFilterGaussianGetBufferSize(QvlSize roi, int32_t kernelSize, QvlDa
     checkKernel(check, kernelSize, dataType, channels);
     if (check.failed()) return check.status();
 
-    const Bytes needed = ringBufferSize(roi.width, kernelSize, channels);
-    const Bytes customary = pipelinesBufferSize(roi, kernelSize, dataType, channels);
-    const Bytes spec = specSize32(kernelSize, dataType);
+    const Bytes needed = ringBufferBytes(roi.width, kernelSize, channels);
+    const Bytes forPipelines = pipelinesBufferBytes(roi, kernelSize, dataType, channels);
+    const Bytes spec = specBytes32(kernelSize, dataType);
     if (!needed.fits<int32_t>() || !spec.fits<int32_t>()) return QVL_ERR_SIZE;
     report(spec, pSpecSize);
-    return report(customary.fits<int32_t>() ? std::max(needed, customary) : needed, pBufferSize);
+    return report(forPipelines.fits<int32_t>() ? std::max(needed, forPipelines) : needed, pBufferSize);
 }
 QvlStatus qvliFilterGaussianGetBufferSize_L(QvlSizeL roi, int32_t kernelSize, QvlDataType dataType,
                                             QvlBorderType borderType, int32_t channels,
@@ -252,9 +231,9 @@ QvlStatus qvliFilterGaussianGetBufferSize_L(QvlSizeL roi, int32_t kernelSize, Qv
     check.notNull(pBufferSize);
     check.size(roi);
     checkKernel(check, kernelSize, dataType, channels);
-    check.require(isFilterBorder(withoutIdleKind(borderType)), QVL_ERR_BORDER);
+    check.require(isFilterBorder(withoutUnusedKind(borderType)), QVL_ERR_BORDER);
     return check.failed() ? check.status()
-                          : report(ringBufferSize(roi.width, kernelSize, channels), pBufferSize);
+                          : report(ringBufferBytes(roi.width, kernelSize, channels), pBufferSize);
 }
 
 QvlStatus qvliFilterGaussianInit(QvlSize roi, int32_t kernelSize, float sigma, QvlBorderType borderType,

@@ -1,4 +1,5 @@
-// The work buffers of the row and column pipelines. Other filters report them as part of their own.
+// The buffer sizes that the row and column pipelines report; other filters include them in their own. They
+// are part of the interface, though less is used.
 #pragma once
 
 #include "core/check.h"
@@ -25,13 +26,13 @@ struct ColumnPipelineSize {
         return Bytes(width).roundedUp(widthMultiple) * perPixel + fixed;
     }
 };
-inline constexpr ColumnPipelineSize columnPipeline_16s_C1{12, 4, 64},
-    columnPipeline_16s_C3{36, 4, 64};  // also 16s8u, 16s8s
+// The 16s8u and 16s8s forms report the sizes of 16s.
+inline constexpr ColumnPipelineSize columnPipeline_16s_C1{12, 4, 64}, columnPipeline_16s_C3{36, 4, 64};
 inline constexpr ColumnPipelineSize columnPipeline_16u{0, 1, 32}, columnPipeline_32f{0, 1, 32};
 inline constexpr ColumnPipelineSize columnPipeline_Low_16s_C1{12, 8, 64},
     columnPipeline_Low_16s_C3{36, 8, 64};
 
-// The end of both pipelines' size queries.
+// Checks the arguments of a size query of either pipeline, and reports the size.
 constexpr QvlStatus reportPipelineSize(Bytes size, QvlSize roi, int32_t kernelSize, int32_t* pBufferSize) {
     Check check;
     check.notNull(pBufferSize);

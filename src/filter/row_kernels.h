@@ -1,19 +1,30 @@
 // Row filters beside those of the row pipeline. No export calls them.
 #pragma once
 
-#include "filter/row_pipeline.h"
+#include "filter/row_orders.h"
+#include "filter/window.h"
 
 namespace qvl {
+
+// The order of additions for 3 or 5 float taps on 16s rows.
+struct ShortFloatKernelOrder {
+    bool isSymmetric;
+
+    template <class Taps, class Pixel>
+    auto operator()(const Taps& taps, Pixel pixel) const {
+        const auto product = [&](int j) { return pixel(j) * taps[j]; };
+        if (taps.size() == 3)
+            return isSymmetric ? Symmetric()(taps, pixel) : (product(0) + product(2)) + product(1);
+        if (isSymmetric)
+            return (pixel(0) + pixel(4)) * taps[4] + ((pixel(1) + pixel(3)) * taps[3] + product(2));
+        return ((product(0) + product(3)) + product(4)) + (product(1) + product(2));
+    }
+};
 
 // dst[x] = the sum of taps[t] * src[x + t] for n outputs and 3 or 5 taps, saturated and rounded in the
 // caller's mode.
 inline void rowPipelineFloatKernel(const int16_t* src, int16_t* dst, const float* taps, int size, int64_t n) {
-    const bool symmetric = isSymmetric(taps, size);
-    const auto order = [=](const auto& k, auto s) {
-        if (size == 3) return symmetric ? Symmetric()(k, s) : (s(0) * k[0] + s(2) * k[2]) + s(1) * k[1];
-        if (symmetric) return (s(0) + s(4)) * k[4] + ((s(1) + s(3)) * k[3] + s(2) * k[2]);
-        return ((s(0) * k[0] + s(3) * k[3]) + s(4) * k[4]) + (s(1) * k[1] + s(2) * k[2]);
-    };
+    const ShortFloatKernelOrder order{isSymmetric(taps, size)};
     eachLane(n, [=](auto lane, int64_t x) {
         const auto pixel = [=](int t) { return load<decltype(lane)>(src + x + t); };
         storeNearest(dst + x, order(AnyTaps<const float*>{taps, size}, pixel));
@@ -38,8 +49,8 @@ inline bool rowPipelineLowKernel5SymScale(View<const int16_t> src, int16_t* cons
         const auto filter = [&](const int16_t* p, int64_t first, int64_t n) {
             for (int64_t x = first; x < first + n; ++x, ++p) {
                 const double sum = double(p[0] + p[4]) * k[0] + double(p[1] + p[3]) * k[1] + p[2] * k[2];
-                const double held = std::clamp(sum * scale, -32768.0, 32767.0);
-                ppDst[y][x] = static_cast<int16_t>(_mm_cvtsd_si32(_mm_set_sd(held)));
+                const double saturated = std::clamp(sum * scale, -32768.0, 32767.0);
+                ppDst[y][x] = static_cast<int16_t>(_mm_cvtsd_si32(_mm_set_sd(saturated)));
             }
         };
         eachStretch<1>(src.row(y), {roi.width, QVL_BORDER_REPLICATE}, taps, anchor, &noConstant, ends,

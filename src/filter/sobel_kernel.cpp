@@ -14,7 +14,8 @@ QvlStatus generate(T* pDst, int32_t size, int32_t order, int32_t sign) {
     check.require(order >= 0 && size > order && size % 2 == 1, QVL_ERR_SIZE);
     if (check.failed()) return check.status();
 
-    // Each round convolves the taps, which end at the last place, with 1 1 or with -1 1 ... in place.
+    // The kernel grows in place from a single 1 at the end, by one tap to the left in each round. The first
+    // rounds smooth (a convolution with 1 1), the last `order` rounds take differences (with -1 1).
     const int32_t last = size - 1;
     std::fill_n(pDst, last, T{0});
     pDst[last] = 1;

@@ -1,4 +1,5 @@
-// Sums of products in a fixed order, of sixteen, four or one floats, so rows and columns share them.
+// Sums of taps times pixels in floats, for rows and columns alike. The order of the additions decides the
+// last bit, so it is an argument, and it is the same for sixteen outputs at a time, for four and for one.
 #pragma once
 
 #include <algorithm>
@@ -10,11 +11,7 @@
 
 namespace qvl {
 
-// What leads to withTaps is always inlined: a formula handed from call to call is written in pieces and
-// copied as a whole, and the processor waits for that at every row.
-
-// Taps of a number that is known only when the filter runs. `Taps` is a pointer or any other thing with an
-// index.
+// Taps whose number is known only at run time. `Taps` is a pointer or anything else that can be indexed.
 template <class Taps>
 struct AnyTaps {
     Taps taps;
@@ -24,34 +21,35 @@ struct AnyTaps {
     auto operator[](int i) const { return taps[i]; }
 };
 
-// Calls f with the taps: as an array where their number is one of the usual ones, so that loops over them are
+// Calls f with the taps: as an array where there are 3, 5 or 7, so that loops over them are
 // unrolled and the taps stay in registers.
 template <class Taps, class F>
 void withTaps(Taps taps, int count, F f) {
     using Tap = std::remove_cvref_t<decltype(taps[0])>;
-    const auto unrolled = [&](auto array) {
+    const auto callIfSizeIs = [&](auto array) {
         if (count != static_cast<int>(array.size())) return false;
         for (int i = 0; i < count; ++i) array[i] = taps[i];
         f(array);
         return true;
     };
-    const bool isUsual =
-        unrolled(std::array<Tap, 3>()) || unrolled(std::array<Tap, 5>()) || unrolled(std::array<Tap, 7>());
-    if (!isUsual) f(AnyTaps<Taps>{taps, count});
+    const bool wasCalled = callIfSizeIs(std::array<Tap, 3>()) || callIfSizeIs(std::array<Tap, 5>()) ||
+                           callIfSizeIs(std::array<Tap, 7>());
+    if (!wasCalled) f(AnyTaps<Taps>{taps, count});
 }
 
-// Calls sum(cells, x, n) for outputs x .. x + n - 1 until all `count` are done, with the cells that they
-// need, `reach` more than outputs. Integer cells become floats once, a block at a time in the first cache,
-// instead of once for each tap; a kernel too long for that gets them as they are.
+// Calls sum(block, x, n) for outputs x .. x + n - 1 until all `count` are done; `block` holds the n + reach
+// elements that they read. Integers are converted to floats once, a block at a time in the L1 cache, instead
+// of once for each tap. A kernel too long for a block gets the integers as they are.
 template <class T, class Sum>
-[[gnu::always_inline]] inline void withFloatCells(const T* cells, int64_t reach, int64_t count, Sum sum) {
+inline void eachFloatBlock(const T* src, int64_t reach, int64_t count, Sum sum) {
     constexpr int64_t blockSize = 1024;
-    if (std::is_same_v<T, float> || reach > blockSize / 2) return sum(cells, int64_t{0}, count);
-    alignas(64) float block[blockSize];  // loads that cross cache lines cost up to 20 %
+    if (std::is_same_v<T, float> || reach > blockSize / 2) return sum(src, int64_t{0}, count);
+    // Loads that cross cache lines cost up to 20 %.
+    alignas(64) float block[blockSize];
     for (int64_t x = 0; x < count; x += blockSize - reach) {
         const int64_t n = std::min(blockSize - reach, count - x);
         eachLane<F16>(n + reach, [=, &block](auto lane, int64_t i) {
-            storeFloats(block + i, load<decltype(lane)>(cells + x + i));
+            storeFloats(block + i, load<decltype(lane)>(src + x + i));
         });
         sum(static_cast<const float*>(block), x, n);
     }
@@ -65,7 +63,7 @@ inline auto sumInOrder(const Taps& taps, Product product) {
     return s;
 }
 
-// The same and other orders as things to pass on: order(taps, pixel).
+// Orders of addition. order(taps, pixel) returns the sum, pixel(j) being the value under tap j.
 struct InOrder {
     template <class Taps, class Pixel>
     auto operator()(const Taps& taps, Pixel pixel) const {
@@ -73,8 +71,7 @@ struct InOrder {
     }
 };
 
-// Three or five taps, of which the first and last are equal, the second and last but one too: pixels under
-// equal taps are added before they are multiplied.
+// For three or five symmetric taps: pixels under equal taps are added before they are multiplied.
 struct Symmetric {
     template <class Taps, class Pixel>
     auto operator()(const Taps& taps, Pixel pixel) const {
@@ -87,27 +84,37 @@ bool isSymmetric(const Tap* taps, int count) {
     return std::equal(taps, taps + count / 2, std::reverse_iterator(taps + count));
 }
 
-// Calls use(i, sum) until outputs 0 .. n - 1 are done, 16, 4 or 1 at a time. cells(j) points to the cell
-// under tap j of output 0, with the cells of the next outputs behind it: all in one row for a sum along x,
-// each in a row of its own for a sum down a column.
-template <class Taps, class Cells, class Order, class Use>
-[[gnu::always_inline]] inline void eachSum(Taps taps, int count, int64_t n, Cells cells, Order order,
-                                           Use use) {
+// The `underTap` of a sum along a row of C interleaved channels.
+template <int C, class T>
+struct UnderRowTap {
+    const T* underFirstTap;
+
+    const T* operator()(int64_t j) const { return underFirstTap + j * C; }
+};
+
+// Calls use(i, sum) until outputs 0 .. n - 1 are done, 16, 4 or 1 at a time. underTap(j) points to the
+// element under tap j of output 0, which those of the next outputs follow. For a sum along x these pointers
+// lie in one row, for a sum down a column each in a row of its own.
+//
+// Call it, and eachRowSum, from a function marked [[gnu::flatten]]. Otherwise the closures are copied through
+// memory from call to call, and a row takes up to 40 % longer.
+template <class Taps, class UnderTap, class Order, class Use>
+inline void eachSum(Taps taps, int count, int64_t n, UnderTap underTap, Order order, Use use) {
     withTaps(taps, count, [=](auto tap) {
         eachLane<F16>(n, [=](auto lane, int64_t i) {
-            use(i, order(tap, [=](int j) { return load<decltype(lane)>(cells(j) + i); }));
+            use(i, order(tap, [=](int j) { return load<decltype(lane)>(underTap(j) + i); }));
         });
     });
 }
 
-// The same along a row of C channels, for its elements 0 .. n - 1; `cells` begins under tap 0.
+// The same along a row of C channels, for its elements 0 .. n - 1; `src` begins under tap 0.
 template <int C, class T, class Taps, class Order, class Use>
-[[gnu::always_inline]] inline void eachRowSum(const T* cells, Taps taps, int count, int64_t n, Order order,
-                                              Use use) {
-    withFloatCells(cells, int64_t{C} * (count - 1), n, [=](auto* p, int64_t x, int64_t size) {
-        const auto under = [=](int64_t j) { return p + j * C; };
-        eachSum(taps, count, size, under, order, [=](int64_t i, auto sum) { use(x + i, sum); });
-    });
+inline void eachRowSum(const T* src, Taps taps, int count, int64_t n, Order order, Use use) {
+    eachFloatBlock(
+        src, int64_t{C} * (count - 1), n, [=]<class Element>(const Element* block, int64_t x, int64_t size) {
+            const UnderRowTap<C, Element> underTap{block};
+            eachSum(taps, count, size, underTap, order, [=](int64_t i, auto sum) { use(x + i, sum); });
+        });
 }
 
 }  // namespace qvl

@@ -1,5 +1,5 @@
-// How a filter walks over an image: along each row in stretches, down the image with a window of filtered
-// rows. Only the arithmetic differs from filter to filter; it is passed in.
+// How a filter traverses an image: along each row in up to three stretches (left end, interior, right end),
+// and down the image with a sliding window of filtered rows. The arithmetic is passed in.
 #pragma once
 
 #include <algorithm>
@@ -9,21 +9,21 @@
 
 namespace qvl {
 
-// The pixels that eachStretch needs as scratch.
+// How many pixels of `scratch` eachStretch needs.
 constexpr int64_t stretchScratch(int64_t width, int taps, int anchor) {
     return taps - 1 + std::min<int64_t>(std::max(anchor, taps - 1 - anchor), width);
 }
 
-// Calls filter(cells, x, n) until every pixel of the row is done: outputs x .. x + n - 1, with `cells` at the
-// pixel under tap 0 of output x and its neighbours following, C elements each. `taps` is the length of the
-// kernel, `anchor` the tap over the output pixel. The inner stretch, nearly all of the row, is read in place;
-// the ends are bordered copies in `scratch`.
+// Calls filter(src, x, n) for outputs x .. x + n - 1 until the row is done. `src` points to the pixel under
+// tap 0 of output x, which its neighbours follow, C elements each. `taps` is the length of the kernel,
+// `anchor` the tap over the output pixel. The interior, nearly all of the row, is read in place; each end is
+// copied to `scratch` with its border.
 template <int C, class T, class Filter>
 void eachStretch(const T* row, Axis across, int taps, int anchor, const T* borderValue, T* scratch,
                  Filter filter) {
     using P = Pixel<C * sizeof(T)>;
-    across.low =
-        std::min<int64_t>(across.low, anchor);  // no reflection reads further out than the kernel itself
+    // A mirror reads no further into memory than the kernel itself reaches on that side.
+    across.low = std::min<int64_t>(across.low, anchor);
     across.high = std::min<int64_t>(across.high, taps - 1 - anchor);
     const auto bordered = [&](int64_t first, int64_t count) {
         extendRow(reinterpret_cast<P*>(scratch), reinterpret_cast<const P*>(row), first, count, across,
@@ -38,12 +38,16 @@ void eachStretch(const T* row, Axis across, int taps, int anchor, const T* borde
     if (right > 0) filter(bordered(left + inner - anchor, right + taps - 1), left + inner, right);
 }
 
-// Filtered rows that lie one above the other, from the top. The last ones may lie at the ring's start.
+// The `taps` filtered rows under a kernel, from the top. They lie in a ring buffer, and so may wrap around
+// its end.
 template <class T>
 struct Window {
     T* ring;
-    int64_t rowSize, top, wrappedTop;  // where row 0 begins, and where it would for the rows at the start
-    int taps, untilEnd;                // so many rows lie before the ring's end
+    int64_t rowSize;
+    // Row j begins j * rowSize elements after `top`, or after `wrappedTop` once it has wrapped around.
+    int64_t top, wrappedTop;
+    int taps;
+    int untilEnd;  // how many rows come before the ring's end
 
     T* operator[](int j) const { return ring + ((j < untilEnd ? top : wrappedTop) + j * rowSize); }
 };
@@ -71,9 +75,10 @@ void eachWindow(const Axis& down, int taps, T* ring, int64_t rowSize, MakeRow ma
             std::copy_n(slot(source), rowSize, slot(y));
         }
     };
-    for (const bool itself : {true, false}) {  // the copies after what they copy
+    // The first window: the rows that exist, and then the border rows, which may be copies of them.
+    for (const bool exists : {true, false}) {
         for (int64_t y = -above; y <= below; ++y) {
-            if ((down.source(y) == y) == itself) enter(y);
+            if ((down.source(y) == y) == exists) enter(y);
         }
     }
     for (int64_t y = 0; y < down.size; ++y) {

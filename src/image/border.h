@@ -66,6 +66,9 @@ struct Border {
     QvlBorderType code;
 
     constexpr QvlBorderType kind() const { return code & 15; }
+    // Whether the code holds a kind and flags of sides, and nothing else.
+    constexpr bool isWellFormed() const { return code >= 0 && code <= 0xFF; }
+    constexpr bool allSidesInMemory() const { return (code & QVL_BORDER_IN_MEMORY) == QVL_BORDER_IN_MEMORY; }
     constexpr Axis across(int64_t width) const {
         return {width, kind(), inMemory(QVL_BORDER_LEFT_IN_MEMORY), inMemory(QVL_BORDER_RIGHT_IN_MEMORY)};
     }
@@ -82,7 +85,7 @@ struct Border {
 constexpr bool isFilterBorder(QvlBorderType code) {
     const QvlBorderType kind = Border{code}.kind();
     return code == QVL_BORDER_IN_MEMORY ||
-           (code >= 0 && code <= 0xFF &&
+           (Border{code}.isWellFormed() &&
             (kind == QVL_BORDER_REPLICATE || kind == QVL_BORDER_MIRROR || kind == QVL_BORDER_CONSTANT));
 }
 

@@ -23,7 +23,7 @@ struct Matrix {
 // The matrices of an image as their definition gives them, in double precision.
 template <class Src>
 std::vector<Matrix> matrices(const Image<Src>& src, Options with, QvlBorderType code, double value) {
-    const bool scharr = with.kernelType == 1;
+    const bool scharr = with.kernelType == QVL_EIGEN_SCHARR;
     const std::vector<int> difference =
         with.aperture == 3 ? std::vector{-1, 0, 1} : std::vector{-1, -2, 0, 2, 1};
     const std::vector<int> smooth = scharr               ? std::vector{3, 10, 3}
@@ -44,7 +44,7 @@ std::vector<Matrix> matrices(const Image<Src>& src, Options with, QvlBorderType 
     for (int64_t y = 0; y < src.height(); ++y) {
         for (int64_t x = 0; x < src.width(); ++x) {
             const auto mean = [&](int c) {
-                const double constant = c == 1 && with.kernelType == 0 ? -value : value;
+                const double constant = c == 1 && with.kernelType == QVL_EIGEN_SOBEL ? -value : value;
                 return correlate(products, x, y, c, with.window, with.window, [](int, int) { return 1; },
                                  {kind, constant}) /
                        area * (scharr ? 0.6125 : 1);
@@ -75,7 +75,7 @@ void expectEigen(Matrix m, int kernelType, const float* result, float least) {
         if (!flat && margins[2] < 0) {
             x = (m.a > m.c) == (i == 0), y = 1 - x;
         } else if (!flat) {
-            x = kernelType == 2 ? -m.b : m.b, y = values[i] - m.a;
+            x = kernelType == QVL_EIGEN_SOBEL_NEGATED_X ? -m.b : m.b, y = values[i] - m.a;
         }
         const double length = flat ? 1 : std::hypot(x, y);
         ASSERT_NEAR(flat ? 0 : values[i], result[i], rounding);

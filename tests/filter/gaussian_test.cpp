@@ -152,7 +152,7 @@ TEST(Gaussian, ReportsSizes) {
     EXPECT_EQ(QVL_OK, qvliFilterGaussianGetBufferSize_L({1, 1}, 3, QVL_8U, 0xF5, 1, &bufferL));
     EXPECT_EQ(356, bufferL);
 
-    // Room that no filter uses may be left out; the ring may not.
+    // The part that no filter uses is left out where it does not fit; the ring buffer must fit.
     EXPECT_EQ(QVL_OK, qvliFilterGaussianGetBufferSize({1 << 24, 1 << 28}, 3, QVL_8U, 1, &spec, &buffer));
     EXPECT_EQ((4 << 26) + 100, buffer);
     EXPECT_EQ(QVL_ERR_SIZE, qvliFilterGaussianGetBufferSize({1 << 29, 1}, 3, QVL_8U, 1, &spec, &buffer));

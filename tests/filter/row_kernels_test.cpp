@@ -5,6 +5,7 @@
 
 #include <cmath>
 
+#include "filter/row_pipeline.h"
 #include "support/correlate.h"
 
 using namespace qvl;
@@ -18,8 +19,11 @@ double rowSum(const Image<T>& src, int64_t x, int64_t y, const std::vector<Tap>&
         src, x, y, 0, int(taps.size()), 1, [&](int i, int) { return taps[i]; }, border);
 }
 
-template <class Src, class Dst, class Tap>
-void expectEveryKind(const row_pipeline::Form<Src, Dst, Tap>& form) {
+template <class Form>
+void expectEveryKind() {
+    using Src = typename Form::Src;
+    using Dst = typename Form::Dst;
+    using Tap = typename Form::Tap;
     const std::vector<Tap> tapSets[] = {{1, 0, 1},         {0, 8, 0},       {1, 1, 1},      {3, 10, 3},
                                         {1, 0, -1},        {1, 2, 1},       {1, -2, 1},     {1, 0, -2, 0, 1},
                                         {1, 2, 0, -2, -1}, {1, 1, 1, 1, 1}, {1, 4, 6, 4, 1}};
@@ -35,9 +39,8 @@ void expectEveryKind(const row_pipeline::Form<Src, Dst, Tap>& form) {
                 Image<Dst> dst(width, 2);
                 Dst* const rows[] = {&dst.at(0, 0), &dst.at(0, 1)};
                 Buffer buffer(64);
-                row_pipeline::run<1, Src>({src.data(), src.step()}, rows, src.size(),
-                                          Kernel<Tap>{taps.data(), size, 1, size / 2}, code, &value, buffer,
-                                          form);
+                row_pipeline::run<Form>({src.data(), src.step()}, rows, src.size(),
+                                        Kernel<Tap>{taps.data(), size, 1, size / 2}, code, &value, buffer);
                 for (int i = 0; i < 2 * width; ++i) {
                     ASSERT_EQ(rowSum(src, i / 2, i % 2, taps, {code, double(value)}), dst.at(i / 2, i % 2))
                         << testing::PrintToString(taps) << ", width " << width << ", border " << code;
@@ -51,8 +54,8 @@ void expectEveryKind(const row_pipeline::Form<Src, Dst, Tap>& form) {
 
 TEST(RowKernels, FixedTapsWithEveryKindOfBorder) {
     using namespace row_pipeline;
-    expectEveryKind<uint8_t, int16_t, int16_t>({inner, filter8u16s<1>});
-    expectEveryKind<float, float, float>({inner, filter32f<1>});
+    expectEveryKind<Form8u16s<1>>();
+    expectEveryKind<Form32f<1>>();
 }
 
 TEST(RowKernels, FloatTaps) {

@@ -17,7 +17,7 @@ struct Range {
 struct Kernel {
     int size, anchor;
     int inner(int width) const { return std::max(width - size + 1, 0); }
-    bool isUsual() const { return size == 3 || size == 5; }
+    bool isThreeOrFive() const { return size == 3 || size == 5; }
 };
 
 // The arguments of all forms alike: border values by pointer, a divisor.
@@ -112,7 +112,9 @@ double down(double v, bool) { return std::floor(v); }
 TEST(RowPipeline, SumsOverEveryKernelWidthAndBorder) {
     expectSums<int16_t, int16_t, int16_t, 1>(
         FORM(16s_C1R),
-        [](Kernel k, int width) { return k.isUsual() || k.inner(width) > 16 ? inner(k, width) : Range{}; },
+        [](Kernel k, int width) {
+            return k.isThreeOrFive() || k.inner(width) > 16 ? inner(k, width) : Range{};
+        },
         nearestInside);
     expectSums<int16_t, int16_t, int16_t, 3>(
         FORM(16s_C3R),
@@ -128,7 +130,7 @@ TEST(RowPipeline, SumsOverEveryKernelWidthAndBorder) {
     expectSums<int16_t, uint8_t, int16_t, 3>(
         FORM(8u16s_C3R),
         [](Kernel k, int width) {
-            return k.isUsual() ? inner(k, width) : Range{k.anchor, k.anchor + k.inner(width) / 4 * 4};
+            return k.isThreeOrFive() ? inner(k, width) : Range{k.anchor, k.anchor + k.inner(width) / 4 * 4};
         },
         nearestInside);
     expectSums<int16_t, int16_t, int16_t, 1>(FORM(Low_16s_C1R), inner, down, 1);

@@ -1,0 +1,21 @@
+// The sizes that the separable filter reports. They are part of the interface, though less is used.
+#pragma once
+
+#include "core/bytes.h"
+
+namespace qvl::separable {
+
+constexpr int tapBytes(QvlDataType kernelType) { return kernelType == QVL_16S ? 2 : 4; }
+
+constexpr Bytes specBytes(QvlSize kernel, QvlDataType kernelType) {
+    return (Bytes(kernel.width) + kernel.height) * tapBytes(kernelType) + 127;
+}
+
+// Enough for the taps as floats, a ring of filtered rows and the bordered ends of a row.
+constexpr Bytes bufferBytes(Size roi, QvlSize kernel, QvlDataType kernelType, int32_t channels) {
+    const Bytes ends = Bytes(kernel.width) * tapBytes(kernelType);
+    const Bytes ring = (Bytes(roi.width) + (int64_t{kernel.width} - 1)) * kernel.height;
+    return (ends + ring) * sizeof(float) * channels + Bytes(kernel.height) * 8 + 64;
+}
+
+}  // namespace qvl::separable
