@@ -2,7 +2,6 @@
 
 using namespace qvl::bench;
 
-// Compared with copying the accumulator.
 template <class T, class Call, class MaskedCall>
 static void addWeighted(const std::string& types, Call plain, MaskedCall masked) {
     for (const QvlSize size : {small, large}) {

@@ -2,7 +2,6 @@
 
 using namespace qvl::bench;
 
-// Compared with copying the history.
 static const bool added = add([] {
     for (const QvlSize size : {small, large}) {
         measure("UpdateMotionHistory_8u32f_C1IR", size, [=] {

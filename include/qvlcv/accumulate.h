@@ -1,4 +1,4 @@
-/* Running sums and averages: a float image that takes up one image after the other. */
+/* Running sums and averages: one image after the other is added to a float accumulator. */
 #ifndef QVLCV_ACCUMULATE_H
 #define QVLCV_ACCUMULATE_H
 
@@ -7,7 +7,7 @@
 QVL_BEGIN_DECLS
 
 /*
- * The accumulator is read and written in place. The caller sets it up, for example with zeros or with the
+ * The accumulator is read and written in place. The caller initialises it, for example with zeros or with the
  * first image. In the masked forms (M) a pixel whose mask byte is 0 keeps its value, whatever the sources
  * hold there.
  *

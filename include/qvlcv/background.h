@@ -1,4 +1,4 @@
-/* A background that learns: a mixture of Gaussians for every pixel of a colour video. */
+/* Background subtraction: a mixture of Gaussians for every pixel of a colour video. */
 #ifndef QVLCV_BACKGROUND_H
 #define QVLCV_BACKGROUND_H
 
@@ -6,6 +6,14 @@
 
 QVL_BEGIN_DECLS
 
+/*
+ * The parameters of the model. There are no defaults, and no value is checked but componentCount: with the
+ * thresholds left at 0, even a still scene is foreground. Values to start from:
+ *
+ *     QvlFgmmModel model = {200, 3, 225, 4, 1125, 16, 0.9f, 9, 0.05f, 127, 1, 0.5f};
+ *
+ * Distances are Euclidean over the three channels, in grey levels; variances are in their squares.
+ */
 typedef struct QvlFgmmModel {
     uint32_t history;        /* the automatic learning rate falls to 1 / history */
     uint32_t componentCount; /* Gaussians for each pixel, 1 .. maxComponents; Init uses maxComponents */
@@ -29,23 +37,25 @@ QVL_LAYOUT(fgmm_shadow_ratio, offsetof(QvlFgmmModel, shadowRatio) == 40);
 /*
  * The bytes that the state of a video of this size needs, with up to maxComponents Gaussians (1 .. 255) for
  * each pixel.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for a state beyond 2^31 - 1 bytes; QVL_ERR_BAD_ARG.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for a state beyond 2^31 - 1 bytes; QVL_ERR_BAD_ARG
+ * (maxComponents).
  */
 QVL_API QvlStatus QVL_CALL qvliFGMMGetBufferSize_8u_C3R(QvlSize roi, int32_t maxComponents,
                                                         int32_t* pBufferSize);
 
-/* Prepares the state, which then stays where it is. Statuses as above. */
+/* Initialises the state, which must not be moved or copied afterwards. Statuses as above. */
 QVL_API QvlStatus QVL_CALL qvliFGMMInit_8u_C3R(QvlSize roi, int32_t maxComponents, const QvlFgmmModel* pModel,
                                                uint8_t* pState);
 
 /*
  * Learns one frame and writes its mask: 0 background, 255 foreground, or the shadow value.
  *
- * A model given here holds from this frame on; null keeps the last one. A learning rate below 0 stands for
+ * A model given here applies from this frame on; null keeps the last one. A learning rate below 0 stands for
  * 1 / min(2 x frame number, history). Use the size of Init, or one smaller size throughout.
  *
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_STEP (below 1); QVL_ERR_SIZE, also for a size beyond that of Init;
- * QVL_ERR_BAD_ARG for a componentCount out of range.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_STEP for a step below 1 (a step shorter than a row is not noticed);
+ * QVL_ERR_SIZE, also for a ROI that is wider or has more pixels than that of Init; QVL_ERR_BAD_ARG for a
+ * componentCount outside 1 .. maxComponents.
  */
 QVL_API QvlStatus QVL_CALL qvliFGMMForeground_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
                                                      int32_t dstStep, QvlSize roi, uint8_t* pState,
@@ -53,7 +63,7 @@ QVL_API QvlStatus QVL_CALL qvliFGMMForeground_8u_C3R(const uint8_t* pSrc, int32_
 
 /*
  * Writes the background as an image; white where nothing was learnt yet.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_STEP (below 1), QVL_ERR_SIZE.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_STEP and QVL_ERR_SIZE as for the foreground.
  */
 QVL_API QvlStatus QVL_CALL qvliFGMMBackground_8u_C3R(uint8_t* pDst, int32_t dstStep, QvlSize roi,
                                                      uint8_t* pState);

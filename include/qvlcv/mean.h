@@ -8,7 +8,7 @@ QVL_BEGIN_DECLS
 
 /*
  * The mean of the pixels whose mask byte is not 0: their sum, exact for integers, divided by their number. 0
- * when the mask selects none.
+ * when the mask selects none; the status is then still QVL_OK.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN; C3C: QVL_ERR_COI.
  */
@@ -28,8 +28,9 @@ QVL_API QvlStatus QVL_CALL qvliMean_32f_C3CMR(const float* pSrc, int32_t srcStep
                                               int32_t maskStep, QvlSize roi, int32_t coi, double* pMean);
 
 /*
- * The mean and the standard deviation: the root of the mean square of the distances from the mean. Each
- * result may be a null pointer. Both are 0 when a mask selects no pixel.
+ * The mean and the standard deviation: the root of the mean square of the distances from the mean (over n
+ * pixels, not n - 1). Each result may be a null pointer. Both are 0, with QVL_OK, when a mask selects no
+ * pixel.
  *
  * They are made from the sum and the sum of the squares, and the last bit of the mean may differ from the one
  * above. Where the deviation of a 32f image is small beside its mean, a second pass measures it from the

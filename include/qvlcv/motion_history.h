@@ -1,4 +1,4 @@
-/* When did each pixel last move? */
+/* Motion history images: the time at which each pixel last moved. */
 #ifndef QVLCV_MOTION_HISTORY_H
 #define QVLCV_MOTION_HISTORY_H
 

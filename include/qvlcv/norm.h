@@ -1,12 +1,12 @@
 /*
- * Norms of an image, of the difference of two, and of that difference beside a reference.
+ * Norms of an image, of the difference of two, and of that difference relative to a reference.
  *
  *   Inf   the largest magnitude
  *   L1    the sum of the magnitudes
  *   L2    the root of the sum of the squares
  *
  * Pixels take part where their mask byte is not 0; C3C forms read channel coi (1 to 3) of three. Images of
- * integers give exact results, but for L2 of 16u, whose squares are rounded to single precision; images of
+ * integers give exact results, except for L2 of 16u, whose squares are rounded to single precision; images of
  * floats are measured in single precision.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN; C3C: QVL_ERR_COI.

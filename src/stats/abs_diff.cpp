@@ -5,7 +5,7 @@
 #include "core/check.h"
 #include "core/write_only.h"
 #include "image/view.h"
-#include "stats/distance.h"
+#include "stats/abs_diff.h"
 
 namespace qvl {
 namespace {
@@ -23,7 +23,7 @@ QvlStatus absDiff(View<const T> a, View<const T> b, View<T> dst, Size roi) {
     for (int64_t y = 0; y < roi.height; ++y) {
         out.row(dst.row(y), roi.width, [rowA = a.row(y), rowB = b.row(y)](int64_t first, int64_t n, T* to) {
 #pragma GCC ivdep  // the destination may be a source
-            for (int64_t i = 0; i < n; ++i) to[i] = distance(rowA[first + i], rowB[first + i]);
+            for (int64_t i = 0; i < n; ++i) to[i] = absoluteDifference(rowA[first + i], rowB[first + i]);
         });
     }
     return QVL_OK;
@@ -42,7 +42,7 @@ QvlStatus absDiffC(View<const T> src, View<T> dst, Size roi, T value) {
     for (int64_t y = 0; y < roi.height; ++y) {
         out.row(dst.row(y), roi.width, [row = src.row(y), value](int64_t first, int64_t n, T* to) {
 #pragma GCC ivdep  // the destination may be the source
-            for (int64_t i = 0; i < n; ++i) to[i] = distance(row[first + i], value);
+            for (int64_t i = 0; i < n; ++i) to[i] = absoluteDifference(row[first + i], value);
         });
     }
     return QVL_OK;
@@ -64,9 +64,9 @@ ABS_DIFF(qvliAbsDiff_8u_C3R, uint8_t, 3)
 ABS_DIFF(qvliAbsDiff_16u_C1R, uint16_t, 1)
 ABS_DIFF(qvliAbsDiff_32f_C1R, float, 1)
 
-#define ABS_DIFF_C(name, T, Value, held)                                                                 \
+#define ABS_DIFF_C(name, T, Value, saturatedValue)                                                       \
     QvlStatus name(const T* pSrc, int32_t srcStep, T* pDst, int32_t dstStep, QvlSize roi, Value value) { \
-        return absDiffC<T>({pSrc, srcStep}, {pDst, dstStep}, roi, held);                                 \
+        return absDiffC<T>({pSrc, srcStep}, {pDst, dstStep}, roi, saturatedValue);                       \
     }
 ABS_DIFF_C(qvliAbsDiffC_8u_C1R, uint8_t, int32_t, std::clamp(value, 0, 255))
 ABS_DIFF_C(qvliAbsDiffC_16u_C1R, uint16_t, int32_t, std::clamp(value, 0, 65535))

@@ -8,11 +8,12 @@
 namespace qvl {
 namespace {
 
-// What a pixel of the accumulator becomes. Calls with one source give it as both.
-constexpr auto sum = [](auto a, auto, auto acc) { return a + acc; };
-constexpr auto productSum = [](auto a, auto b, auto acc) { return a * b + acc; };
-constexpr auto average(float alpha) {
-    return [alpha](auto a, auto, auto acc) { return (a - acc) * alpha + acc; };
+// The new value of an accumulator pixel, from the pixels a and b of the sources. Exports with one source pass
+// it as both. F is one float or four.
+constexpr auto sum = []<class F>(F a, F, F acc) { return a + acc; };
+constexpr auto productSum = []<class F>(F a, F b, F acc) { return a * b + acc; };
+constexpr auto runningAverage(float alpha) {
+    return [alpha]<class F>(F a, F, F acc) { return (a - acc) * alpha + acc; };
 }
 
 template <bool masked, class T, class Formula>
@@ -23,7 +24,8 @@ QvlStatus accumulate(View<const T> a, View<const T> b, View<const uint8_t> mask,
     if (masked) check.notNull(mask.data);
     check.size(roi);
     check.steps(roi.width, sizeof(T), a.step, b.step);
-    if (sizeof(T) == 2) check.aligned(2, a.step, b.step);  // these decide before the steps below
+    // The 16u forms check the alignment of their sources before the other steps.
+    if (sizeof(T) == 2) check.aligned(2, a.step, b.step);
     if (masked) check.steps(roi.width, 1, mask.step);
     check.steps(roi.width, sizeof(float), acc.step);
     check.aligned(sizeof(T), a.step, b.step);
@@ -32,14 +34,14 @@ QvlStatus accumulate(View<const T> a, View<const T> b, View<const uint8_t> mask,
 
     for (int64_t y = 0; y < roi.height; ++y) {
         const T *rowA = a.row(y), *rowB = b.row(y);
-        const uint8_t* selects = mask.row(y);
+        const uint8_t* maskRow = mask.row(y);
         float* sums = acc.row(y);
         eachLane(roi.width, [&](auto lane, int64_t i) {
             using F = decltype(lane);
             const F old = load<F>(sums + i);
             F value = next(load<F>(rowA + i), load<F>(rowB + i), old);
-            if constexpr (masked) value = load<F>(selects + i) != 0.0f ? value : old;
-            storeNearest(sums + i, value);
+            if constexpr (masked) value = load<F>(maskRow + i) != 0.0f ? value : old;
+            storeFloats(sums + i, value);
         });
     }
     return QVL_OK;
@@ -53,13 +55,13 @@ QvlStatus addWeighted(View<const float> a, View<const float> b, View<float> dst,
     check.aligned(sizeof(float), a.step, b.step, dst.step);
     if (check.failed()) return check.status();
 
-    const auto next = average(alpha);
+    const auto next = runningAverage(alpha);
     const WriteOnly out(Bytes(3 * sizeof(float)) * roi.width * roi.height);
     for (int64_t y = 0; y < roi.height; ++y) {
         const float *rowA = a.row(y), *rowB = b.row(y);
         out.row(dst.row(y), roi.width, [=](int64_t first, int64_t n, float* to) {
 #pragma GCC ivdep  // the destination may be a source
-            for (int64_t i = 0; i < n; ++i) to[i] = next(rowA[first + i], 0, rowB[first + i]);
+            for (int64_t i = 0; i < n; ++i) to[i] = next(rowA[first + i], 0.0f, rowB[first + i]);
         });
     }
     return QVL_OK;
@@ -118,7 +120,7 @@ ADD_PRODUCT_MASKED(qvliAddProduct_32f_C1IMR, float)
     QvlStatus name(const T* pSrc, int32_t srcStep, float* pSrcDst, int32_t srcDstStep, QvlSize roi,   \
                    float alpha) {                                                                     \
         return accumulate<false, T>({pSrc, srcStep}, {pSrc, srcStep}, {}, {pSrcDst, srcDstStep}, roi, \
-                                    average(alpha));                                                  \
+                                    runningAverage(alpha));                                           \
     }
 ADD_WEIGHTED(qvliAddWeighted_8u32f_C1IR, uint8_t)
 ADD_WEIGHTED(qvliAddWeighted_16u32f_C1IR, uint16_t)
@@ -128,7 +130,7 @@ ADD_WEIGHTED(qvliAddWeighted_32f_C1IR, float)
     QvlStatus name(const T* pSrc, int32_t srcStep, const uint8_t* pMask, int32_t maskStep, float* pSrcDst, \
                    int32_t srcDstStep, QvlSize roi, float alpha) {                                         \
         return accumulate<true, T>({pSrc, srcStep}, {pSrc, srcStep}, {pMask, maskStep},                    \
-                                   {pSrcDst, srcDstStep}, roi, average(alpha));                            \
+                                   {pSrcDst, srcDstStep}, roi, runningAverage(alpha));                     \
     }
 ADD_WEIGHTED_MASKED(qvliAddWeighted_8u32f_C1IMR, uint8_t)
 ADD_WEIGHTED_MASKED(qvliAddWeighted_16u32f_C1IMR, uint16_t)

@@ -16,7 +16,8 @@ struct ByteArray {
         return loadAt<V>(bytes + i);
     }
 };
-struct ByteDistances {
+// |a - b|
+struct ByteDifferences {
     ByteArray a, b;
 
     template <class V>
@@ -25,6 +26,7 @@ struct ByteDistances {
         return Larger::of(x, y) - Smaller::of(x, y);
     }
 };
+// A mask that selects every pixel.
 struct FullMask {
     template <class V>
     V at(int64_t) const {
@@ -42,6 +44,7 @@ template <class Values, class Mask>
 [[gnu::always_inline]] inline ByteSums sumBytes(Values values, Mask mask, int64_t n) {
     using Sixteen = Simd<uint8_t>;
     const __m128i zero = _mm_setzero_si128();
+    // `skipped` counts in bytes, which is what limits n.
     __m128i totals = zero, squares = zero, skipped = zero;
     const int64_t inVectors = n & ~int64_t{15};
 #pragma GCC unroll 4

@@ -8,31 +8,32 @@ namespace qvl {
 namespace {
 
 template <class T>
-Check checkArguments(View<const T> src, const Selection& which, Size roi) {
+Check checkArguments(View<const T> src, const Selection& selection, Size roi) {
     Check check;
     check.notNull(src.data);
-    which.checkMask(check);
+    selection.checkMask(check);
     check.size(roi);
-    check.steps(roi.width, which.channels() * sizeof(T), src.step);
-    if (std::integral<T>) check.aligned(sizeof(T), src.step);  // floats: after the mask
-    which.checkMaskStep(check, roi);
+    check.steps(roi.width, selection.channels() * sizeof(T), src.step);
+    // The integer forms check the alignment before the step of the mask, the float forms after it.
+    if (std::integral<T>) check.aligned(sizeof(T), src.step);
+    selection.checkMaskStep(check, roi);
     check.aligned(sizeof(T), src.step);
-    which.checkCoi(check);
+    selection.checkCoi(check);
     return check;
 }
 
 template <class T>
-QvlStatus mean(View<const T> src, const Selection& which, Size roi, double* pMean) {
+QvlStatus mean(View<const T> src, const Selection& selection, Size roi, double* pMean) {
     if (!pMean) return QVL_ERR_NULL_PTR;
-    if (const Check check = checkArguments(src, which, roi); check.failed()) return check.status();
+    if (const Check check = checkArguments(src, selection, roi); check.failed()) return check.status();
 
-    const auto [total, count] = sumSelected(src, which, roi);
+    const auto [total, count] = sumSelected(src, selection, roi);
     *pMean = count == 0 ? 0 : double(total) / double(count);
     return QVL_OK;
 }
 
-// Beyond 2^53 the sum is rounded, and the last bits show in small deviations. For 16u they are those of two
-// rounded parts: the squares of value - 32768, and the rest.
+// The sum of squares as a double. Beyond 2^53 it is rounded, which shows in small deviations, so the way of
+// rounding is fixed. For 16u it is the sum of two rounded parts: the squares of value - 32768, and the rest.
 template <class T>
 double squaresToDouble(Total<T> squares, Total<T> sum, int64_t pixels) {
     if constexpr (std::same_as<T, uint16_t>) {
@@ -43,10 +44,10 @@ double squaresToDouble(Total<T> squares, Total<T> sum, int64_t pixels) {
     }
 }
 
-// Measured from the mean. The difference of two sums has few good bits where a deviation is small beside the
-// mean.
-double deviationFrom(float mean, View<const float> src, const Selection& which, Size roi, int64_t count) {
-    Gather<float> gather(src, which, mean);
+// A second pass that sums the squared distances from the mean. Where the deviation is small beside the mean,
+// the one-pass formula loses most of its bits to cancellation.
+double deviationFrom(float mean, View<const float> src, const Selection& selection, Size roi, int64_t count) {
+    Gather<float> gather(src, selection, mean);
     double squares = 0;
     eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) {
         squares +=
@@ -56,19 +57,21 @@ double deviationFrom(float mean, View<const float> src, const Selection& which, 
 }
 
 template <class T>
-QvlStatus meanStdDev(View<const T> src, const Selection& which, Size roi, double* pMean, double* pStdDev) {
-    if (const Check check = checkArguments(src, which, roi); check.failed()) return check.status();
+QvlStatus meanStdDev(View<const T> src, const Selection& selection, Size roi, double* pMean,
+                     double* pStdDev) {
+    if (const Check check = checkArguments(src, selection, roi); check.failed()) return check.status();
 
-    const auto [total, squares, count] = sumSelectedWithSquares(src, which, roi);
+    const auto [total, squares, count] = sumSelectedWithSquares(src, selection, roi);
     double mean = 0, deviation = 0;
     if (count != 0) {
-        const double share = 1.0 / double(count);
-        mean = double(total) * share;
+        const double perPixel = 1.0 / double(count);
+        mean = double(total) * perPixel;
         deviation = std::sqrt(
-            std::fabs(squaresToDouble<T>(squares, total, roi.width * roi.height) * share - mean * mean));
+            std::fabs(squaresToDouble<T>(squares, total, roi.width * roi.height) * perPixel - mean * mean));
         if constexpr (std::same_as<T, float>) {
-            if (mean * mean * 0.05 > deviation * deviation) {
-                deviation = deviationFrom(static_cast<float>(mean), src, which, roi, count);
+            const bool isSmallBesideMean = deviation * deviation < mean * mean * 0.05;
+            if (isSmallBesideMean) {
+                deviation = deviationFrom(static_cast<float>(mean), src, selection, roi, count);
             }
         }
     }

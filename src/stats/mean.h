@@ -6,7 +6,7 @@
 
 namespace qvl {
 
-// Exact for integers.
+// The type of a sum over an image: exact for integers.
 template <class T>
 using Total = std::conditional_t<std::floating_point<T>, double,
                                  std::conditional_t<std::is_signed_v<T>, int64_t, uint64_t>>;
@@ -18,8 +18,8 @@ struct SelectedSum {
 };
 
 template <class T>
-SelectedSum<T> sumSelected(View<const T> src, const Selection& which, Size roi) {
-    Gather<T> gather(src, which);
+SelectedSum<T> sumSelected(View<const T> src, const Selection& selection, Size roi) {
+    Gather<T> gather(src, selection);
     SelectedSum<T> result;
     eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) {
         if constexpr (std::same_as<T, uint8_t>) {
@@ -30,11 +30,11 @@ SelectedSum<T> sumSelected(View<const T> src, const Selection& which, Size roi) 
             const T* values = gather(x, y, n);
             if constexpr (std::same_as<T, float>) {
                 // The form with a channel of interest promises double precision throughout.
-                result.total += which.coi ? sumInDouble(values, n) : sum(values, n);
+                result.total += selection.coi ? sumInDouble(values, n) : sum(values, n);
             } else {
                 result.total += sum(values, n);
             }
-            result.count += which.count(x, y, n);
+            result.count += selection.count(x, y, n);
         }
     });
     return result;
@@ -47,8 +47,8 @@ struct SelectedSums {
 };
 
 template <class T>
-SelectedSums<T> sumSelectedWithSquares(View<const T> src, const Selection& which, Size roi) {
-    Gather<T> gather(src, which);
+SelectedSums<T> sumSelectedWithSquares(View<const T> src, const Selection& selection, Size roi) {
+    Gather<T> gather(src, selection);
     SelectedSums<T> result;
     eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) {
         if constexpr (std::same_as<T, uint8_t>) {
@@ -60,7 +60,7 @@ SelectedSums<T> sumSelectedWithSquares(View<const T> src, const Selection& which
             const T* values = gather(x, y, n);
             result.total += sum(values, n);
             result.squares += sumOfSquares(values, n);
-            result.count += which.count(x, y, n);
+            result.count += selection.count(x, y, n);
         }
     });
     return result;

@@ -12,11 +12,11 @@ struct Extreme {
 
 // The first selected pixel from row y on that equals the value; at {-1, 0} if there is none.
 template <class T>
-Extreme firstEqual(T value, int64_t y, View<const T> src, const Selection& which, Size roi) {
+Extreme firstEqual(T value, int64_t y, View<const T> src, const Selection& selection, Size roi) {
     for (; y < roi.height; ++y) {
         for (int64_t x = 0; x < roi.width; ++x) {
-            const T pixel = src.row(y)[which.element(x)];
-            if (pixel == value && which.selects(x, y)) {
+            const T pixel = src.row(y)[selection.element(x)];
+            if (pixel == value && selection.selects(x, y)) {
                 return {static_cast<float>(pixel), {int32_t(x), int32_t(y)}};
             }
         }
@@ -24,12 +24,12 @@ Extreme firstEqual(T value, int64_t y, View<const T> src, const Selection& which
     return {static_cast<float>(value), {-1, 0}};
 }
 
-// Looks for the chunk first: masks may be almost empty.
-std::optional<QvlPoint> firstSelected(const Selection& which, Size roi) {
+// The first selected pixel. Empty chunks are skipped whole, as a mask may select very few pixels.
+std::optional<QvlPoint> firstSelected(const Selection& selection, Size roi) {
     for (int64_t y = 0; y < roi.height; ++y) {
         for (int64_t x = 0; x < roi.width; x += chunkSize) {
-            if (which.count(x, y, std::min(chunkSize, roi.width - x)) == 0) continue;
-            while (!which.selects(x, y)) ++x;
+            if (selection.count(x, y, std::min(chunkSize, roi.width - x)) == 0) continue;
+            while (!selection.selects(x, y)) ++x;
             return QvlPoint{int32_t(x), int32_t(y)};
         }
     }
@@ -37,33 +37,34 @@ std::optional<QvlPoint> firstSelected(const Selection& which, Size roi) {
 }
 
 template <class T>
-QvlStatus minMaxIndx(View<const T> src, const Selection& which, Size roi, float* pMinVal, float* pMaxVal,
+QvlStatus minMaxIndx(View<const T> src, const Selection& selection, Size roi, float* pMinVal, float* pMaxVal,
                      QvlPoint* pMinIndex, QvlPoint* pMaxIndex) {
     Check check;
     check.notNull(src.data);
-    which.checkMask(check);
+    selection.checkMask(check);
     check.size(roi);
-    check.steps(roi.width, which.channels() * sizeof(T), src.step);
-    which.checkMaskStep(check, roi);
+    check.steps(roi.width, selection.channels() * sizeof(T), src.step);
+    selection.checkMaskStep(check, roi);
     check.aligned(sizeof(T), src.step);
-    which.checkCoi(check);
+    selection.checkCoi(check);
     if (check.failed()) return check.status();
 
     Extreme min = {0, {0, 0}}, max = min;
-    const std::optional<QvlPoint> first = firstSelected(which, roi);
+    const std::optional<QvlPoint> first = firstSelected(selection, roi);
     if (first) {
-        // An unselected pixel changes nothing when it repeats a selected one.
-        Gather<T> gather(src, which, src.row(first->y)[which.element(first->x)]);
+        // Unselected pixels are replaced by a selected value, which cannot change the extremes.
+        Gather<T> gather(src, selection, src.row(first->y)[selection.element(first->x)]);
         const ExtremeRows<T> found = findExtremeRows(gather, roi);
-        min = firstEqual(found.range.low, found.lowRow, src, which, roi);
-        max = firstEqual(found.range.high, found.highRow, src, which, roi);
+        min = firstEqual(found.range.low, found.lowRow, src, selection, roi);
+        max = firstEqual(found.range.high, found.highRow, src, selection, roi);
     }
     if (pMinVal) *pMinVal = min.value;
     if (pMaxVal) *pMaxVal = max.value;
     if (pMinIndex) *pMinIndex = min.at;
     if (pMaxIndex) *pMaxIndex = max.at;
-    const bool wanted = pMinVal || pMaxVal || pMinIndex || pMaxIndex;
-    return first && (wanted || !which.mask) ? QVL_OK : QVL_WARN_NO_PIXEL;
+    // The masked forms also warn when no result is asked for.
+    const bool isAnyWanted = pMinVal || pMaxVal || pMinIndex || pMaxIndex;
+    return first && (isAnyWanted || !selection.mask) ? QVL_OK : QVL_WARN_NO_PIXEL;
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// The extremes of an image, and the rows to look for them in.
+// The first pass of the search for extremes: their values, and the first row that holds each.
 #pragma once
 
 #include "stats/gather.h"
@@ -12,8 +12,8 @@ struct ExtremeRows {
     int64_t lowRow = 0, highRow = 0;
 };
 
-// Goes on from what has been found so far. Only a strictly lower or higher value replaces an extreme, so the
-// first row that holds it counts.
+// Continues from `found`. Only a strictly lower or higher value replaces an extreme, so the first row that
+// holds it counts.
 template <class T>
 ExtremeRows<T> findExtremeRows(Gather<T>& gather, Size roi, ExtremeRows<T> found = {}) {
     eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) {

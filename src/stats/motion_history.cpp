@@ -22,13 +22,13 @@ QvlStatus updateMotionHistory(View<const T> silhouette, View<float> history, Siz
 
     const float oldest = timestamp - duration;
     for (int64_t y = 0; y < roi.height; ++y) {
-        const T* moves = silhouette.row(y);
+        const T* moving = silhouette.row(y);
         float* times = history.row(y);
         eachLane(roi.width, [&](auto lane, int64_t i) {
             using F = decltype(lane);
             const F last = load<F>(times + i);
             const F kept = last < oldest ? 0.0f : last;
-            storeNearest(times + i, load<F>(moves + i) != 0.0f ? timestamp : kept);
+            storeFloats(times + i, load<F>(moving + i) != 0.0f ? timestamp : kept);
         });
     }
     return QVL_OK;

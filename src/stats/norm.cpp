@@ -11,67 +11,68 @@ namespace {
 using namespace norms;
 
 template <QvlNorm norm>
-double finish(double total) {
+double normFromTotal(double total) {
     return norm == QVL_NORM_L2 ? std::sqrt(total) : total;
 }
 
 template <QvlNorm kind, class T>
-QvlStatus norm(View<const T> src, const Selection& which, Size roi, double* pNorm) {
+QvlStatus norm(View<const T> src, const Selection& selection, Size roi, double* pNorm) {
     Check check;
     check.notNull(src.data, pNorm);
-    which.checkMask(check);
+    selection.checkMask(check);
     check.size(roi);
-    check.steps(roi.width, which.channels() * sizeof(T), src.step);
+    check.steps(roi.width, selection.channels() * sizeof(T), src.step);
     check.aligned(sizeof(T), src.step);
-    which.checkMaskStep(check, roi);
-    which.checkCoi(check);
+    selection.checkMaskStep(check, roi);
+    selection.checkCoi(check);
     if (check.failed()) return check.status();
 
-    Gather<T> gather(src, which);
-    Measure<kind, T> values;
+    Gather<T> gather(src, selection);
+    NormTotal<kind, T> values;
     eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) { values.addChunk(gather, x, y, n); });
-    *pNorm = finish<kind>(values.total());
+    *pNorm = normFromTotal<kind>(values.total());
     return QVL_OK;
 }
 
 template <class T>
-Check checkPair(View<const T> a, View<const T> b, const Selection& which, Size roi, const double* pNorm) {
+Check checkPair(View<const T> a, View<const T> b, const Selection& selection, Size roi, const double* pNorm) {
     Check check;
     check.notNull(a.data, b.data, pNorm);
-    which.checkMask(check);
+    selection.checkMask(check);
     check.size(roi);
-    check.steps(roi.width, which.channels() * sizeof(T), a.step, b.step);
-    which.checkMaskStep(check, roi);
+    check.steps(roi.width, selection.channels() * sizeof(T), a.step, b.step);
+    selection.checkMaskStep(check, roi);
     check.aligned(sizeof(T), a.step, b.step);
-    which.checkCoi(check);
+    selection.checkCoi(check);
     return check;
 }
 
 template <QvlNorm kind, class T>
-QvlStatus normDiff(View<const T> a, View<const T> b, const Selection& which, Size roi, double* pNorm) {
-    if (const Check check = checkPair(a, b, which, roi, pNorm); check.failed()) return check.status();
+QvlStatus normDiff(View<const T> a, View<const T> b, const Selection& selection, Size roi, double* pNorm) {
+    if (const Check check = checkPair(a, b, selection, roi, pNorm); check.failed()) return check.status();
 
-    GatherDifference<T> gather(a, b, which);
-    Measure<kind, T> differences;
+    GatherDifference<T> gather(a, b, selection);
+    NormTotal<kind, T> differences;
     eachChunk(roi, [&](int64_t x, int64_t y, int64_t n) { differences.addChunk(gather, x, y, n); });
-    *pNorm = finish<kind>(differences.total());
+    *pNorm = normFromTotal<kind>(differences.total());
     return QVL_OK;
 }
 
 template <QvlNorm kind, class T>
-QvlStatus normRel(View<const T> src, View<const T> reference, const Selection& which, Size roi,
+QvlStatus normRel(View<const T> src, View<const T> reference, const Selection& selection, Size roi,
                   double* pNorm) {
-    if (const Check check = checkPair(src, reference, which, roi, pNorm); check.failed()) {
+    if (const Check check = checkPair(src, reference, selection, roi, pNorm); check.failed()) {
         return check.status();
     }
-    const auto [difference, ofReference] = measureRelative<kind>(src, reference, which, roi);
+    const auto [difference, ofReference] = measureRelative<kind>(src, reference, selection, roi);
     if (ofReference > 0) {
-        *pNorm = finish<kind>(double{difference} / ofReference);
+        *pNorm = normFromTotal<kind>(double{difference} / ofReference);
         return QVL_OK;
     }
-    // 0 or NaN. The NaN that is written is the one that processors make of 0 / 0: its sign bit is set.
-    *pNorm =
-        difference > 0 ? std::numeric_limits<double>::infinity() : std::bit_cast<double>(0xFFF8000000000000);
+    // The reference is 0 or NaN. The NaN that is written is the processor's result of 0 / 0, with the sign
+    // bit set.
+    constexpr double zeroByZero = std::bit_cast<double>(0xFFF8000000000000);
+    *pNorm = difference > 0 ? std::numeric_limits<double>::infinity() : zeroByZero;
     return QVL_WARN_ZERO_DIVISOR;
 }
 

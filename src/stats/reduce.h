@@ -1,4 +1,4 @@
-// What a chunk of values comes to.
+// Reductions of a chunk of values: sums and sums of squares.
 #pragma once
 
 #include <concepts>
@@ -8,22 +8,22 @@
 
 namespace qvl {
 
-// Combines term(value) of all values in single precision: value i in lane i mod 8, the last n mod 8 in the
-// first lane. `combine` and `term` are written with `auto`: they take four floats or one.
+// Combines term(value) of all values in single precision. Value i goes to lane i mod 8, the last n mod 8
+// go to lane 0. `combine` and `term` must take four floats as well as one.
 template <class T, class Combine, class Term>
 inline float reduce(const T* values, int64_t n, float start, Combine combine, Term term) {
-    F4 lanes = F4{} + start, more = lanes;
+    F4 lanes = F4{} + start, upperLanes = lanes;
     int64_t i = 0;
     for (; i + 8 <= n; i += 8) {
         lanes = combine(lanes, term(load<F4>(values + i)));
-        more = combine(more, term(load<F4>(values + i + 4)));
+        upperLanes = combine(upperLanes, term(load<F4>(values + i + 4)));
     }
-    lanes = combine(lanes, more);
+    lanes = combine(lanes, upperLanes);
     for (; i < n; ++i) lanes[0] = combine(lanes[0], term(load<float>(values + i)));
     return combine(combine(lanes[0], lanes[2]), combine(lanes[1], lanes[3]));
 }
 
-// The rule for all sums of floats: in single precision within a chunk, in double from there on.
+// Floats are summed in single precision within a chunk; callers add the chunks in double.
 template <class T, class Term>
 inline double sumOfFloats(const T* values, int64_t n, Term term) {
     return reduce(
@@ -37,7 +37,7 @@ inline double sumOfSquares(const float* values, int64_t n) {
     return sumOfFloats(values, n, [](auto value) { return value * value; });
 }
 
-// The exception: every addition in double.
+// For the one export that promises every addition in double.
 inline double sumInDouble(const float* values, int64_t n) {
     double lanes[4] = {};
     int64_t i = 0;
@@ -48,7 +48,7 @@ inline double sumInDouble(const float* values, int64_t n) {
     return (lanes[0] + lanes[2]) + (lanes[1] + lanes[3]);
 }
 
-// Sums of integers are exact, of up to 2^11 values.
+// Sums of integers are exact for up to 2^11 values.
 inline uint64_t sum(const uint16_t* values, int64_t n) {
     uint32_t total = 0;
     for (int64_t i = 0; i < n; ++i) total += values[i];

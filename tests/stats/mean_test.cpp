@@ -95,7 +95,7 @@ TEST(Mean, FirstFailureDecides) {
     } cases[] = {
         {12, 1, 0, 0, QVL_ERR_SIZE, QVL_ERR_SIZE, QVL_ERR_SIZE},
         {2, 0, 1, 0, QVL_ERR_STEP, QVL_ERR_STEP, QVL_ERR_STEP},
-        {13, 0, 1, 0, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_STEP},  // of words before the mask
+        {13, 0, 1, 0, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_STEP},  // 16u: alignment first
         {13, 1, 1, 0, QVL_ERR_COI, QVL_ERR_STEP_ALIGN, QVL_ERR_STEP_ALIGN},
         {12, 1, 1, 4, QVL_ERR_COI, QVL_ERR_COI, QVL_ERR_COI},
         {12, 0x7FFFFFFF, 0x60000000, 1, QVL_ERR_STEP, QVL_ERR_STEP, QVL_ERR_STEP},
