@@ -56,8 +56,9 @@ const T* fillUnselected(const T* values, const uint8_t* mask, int64_t n, T fill,
 }
 
 // Calls use(x, y, n) for the pixels x .. x + n - 1 of row y, chunk by chunk.
+// Always inlined, so that the totals of the caller stay in registers.
 template <class Use>
-void eachChunk(Size roi, Use use) {
+[[gnu::always_inline]] inline void eachChunk(Size roi, Use use) {
     for (int64_t y = 0; y < roi.height; ++y) {
         for (int64_t x = 0; x < roi.width; x += chunkSize) use(x, y, std::min(chunkSize, roi.width - x));
     }
