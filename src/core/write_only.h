@@ -51,7 +51,9 @@ class WriteOnly {
     }
 
   private:
-    static constexpr int64_t askFrom = int64_t{1} << 20;
+    // Asking for the cache size takes some 10 microseconds in a virtual machine, as long as a call that
+    // touches a mebibyte. Calls up to this size do not ask, and use ordinary stores.
+    static constexpr int64_t askFrom = int64_t{8} << 20;
 
     static Bytes largestCache() {
         int32_t size = 0;
