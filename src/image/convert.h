@@ -9,6 +9,8 @@ namespace qvl {
 // Bytes become floats of the same value. The width counts pixels of `channels` elements.
 template <int channels = 1>
 QvlStatus convertImage(View<const uint8_t> src, View<float> dst, Size roi) {
+    // With several channels, the width is tested before the pointers.
+    if (channels > 1 && roi.width < 1) return QVL_ERR_SIZE;
     const Check check = checkImagePair(src, dst, roi);
     if (check.failed()) return check.status();
     eachImageElement(src, dst, {roi.width * channels, roi.height},

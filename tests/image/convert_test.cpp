@@ -19,6 +19,8 @@ TEST(ConvertImage, FirstFailureDecides) {
     const uint8_t src[2] = {7, 8};
     float dst[2] = {};
     EXPECT_EQ(QVL_ERR_NULL_PTR, convertImage({nullptr, 0}, {dst, 0}, {0, 1}));
+    EXPECT_EQ(QVL_ERR_SIZE, convertImage<3>({nullptr, 0}, {dst, 0}, {0, 1}));
+    EXPECT_EQ(QVL_ERR_NULL_PTR, convertImage<3>({src, 0}, {nullptr, 0}, {1, 0}));
     EXPECT_EQ(QVL_ERR_SIZE, convertImage({src, 0}, {dst, 0}, {0, 1}));
     EXPECT_EQ(QVL_ERR_STEP, convertImage({src, 1}, {dst, 0}, {2, 1}));
     EXPECT_EQ(0, dst[0]);
