@@ -48,6 +48,7 @@ inline void vecMagnitude(const double* x, const double* y, double* dst, int64_t 
     eachElement(x, y, dst, len, [](double a, double b) { return magnitudeOf(a, b); });
 }
 
+// For int32 the length is a double first, so one that is very close to a tie counts as that tie.
 template <std::signed_integral T>
 void vecMagnitude(const Complex<T>* src, T* dst, int64_t len, int32_t scaleFactor) {
     const ScaleFactor scale(scaleFactor);

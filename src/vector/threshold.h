@@ -130,7 +130,8 @@ Complex<T> movedOntoLevel(Complex<T> z, T level, ThresholdSide) {
 }
 
 // Elements whose magnitude is beyond the level move onto it and keep their phase; 0 moves along the real
-// axis. An element with a NaN part stays.
+// axis, to the level itself. For all others the level's sign does not count. An element with a NaN part
+// stays.
 template <class T>
 void vecThresholdMag(const Complex<T>* src, Complex<T>* dst, int64_t len, ThresholdSide side,
                      std::type_identity_t<T> level) {

@@ -85,6 +85,20 @@ TEST(Cpu, FillsTheRecordInItsOrder) {
     using Fields = std::array<int32_t, 23>;
     EXPECT_EQ((Fields{6, 4, 5, 2, 0x14800000, 11, 12, 1, -5, 0, 1, 1, 0, 0, 1, 8, 0, 1, 0xAB, 7, 0, 1, 0}),
               std::bit_cast<Fields>(info));
+
+    // Each flag alone, as most of those above have equal values.
+    const struct {
+        int32_t QvlCpuInfo::*flag;
+        uint32_t ecx, edx;
+    } flags[] = {{&QvlCpuInfo::mmx, 0, 1 << 23},     {&QvlCpuInfo::sse, 0, 1 << 25},
+                 {&QvlCpuInfo::sse2, 0, 1 << 26},    {&QvlCpuInfo::sse3, 1, 0},
+                 {&QvlCpuInfo::ssse3, 1 << 9, 0},    {&QvlCpuInfo::sse41, 1 << 19, 0},
+                 {&QvlCpuInfo::sse42, 1 << 20, 0},   {&QvlCpuInfo::movbe, 1 << 22, 0},
+                 {&QvlCpuInfo::osxsave, 1 << 27, 0}, {&QvlCpuInfo::avx, 1 << 28, 0}};
+    for (const auto& c : flags) {
+        cpuGetInfo(&info, blank.with(1, {0, 0, c.ecx, c.edx}));
+        EXPECT_EQ(1, info.*c.flag) << "ECX " << c.ecx << ", EDX " << c.edx;
+    }
 }
 
 TEST(Cpu, AsksTheRealProcessor) {
@@ -130,13 +144,13 @@ TEST(Cache, SizeComesFromTheFirstLeafThatKnowsIt) {
         EXPECT_EQ(bytes < 0, status != QVL_OK);
         return bytes;
     };
-    const auto sixteenWays = [](uint32_t sets) { return CpuidRegisters{3, 15 << 22 | 63, sets - 1, 0}; };
+    // Eight ways, two partitions and lines of 64 bytes: a set holds one KiB.
+    const auto cacheOf = [](uint32_t sets) { return CpuidRegisters{3, 7 << 22 | 1 << 12 | 63, sets - 1, 0}; };
     FakeCpu cpu;
     EXPECT_EQ(-1, size(cpu));
     EXPECT_EQ(3 * mebibyte, size(cpu = cpu.with(2, {0x4801, 0, 0, 0})));
     EXPECT_EQ(mebibyte, size(cpu = cpu.with(0x80000006, {0, 0, 1024 << 16, 0})));
     EXPECT_EQ(5 * mebibyte, size(cpu = cpu.with(0x80000006, {0, 0, 1024 << 16, 10 << 18})));
-    EXPECT_EQ(2 * mebibyte, size(cpu = cpu.with(0x8000001D, sixteenWays(2048))));
-    EXPECT_EQ(8 * mebibyte,
-              size(cpu.with(4, sixteenWays(32)).with(4, sixteenWays(8192), 1).with(4, sixteenWays(64), 2)));
+    EXPECT_EQ(2 * mebibyte, size(cpu = cpu.with(0x8000001D, cacheOf(2048))));
+    EXPECT_EQ(8 * mebibyte, size(cpu.with(4, cacheOf(32)).with(4, cacheOf(8192), 1).with(4, cacheOf(64), 2)));
 }

@@ -78,6 +78,7 @@ TEST(BorderCopy, FirstFailureDecidesAndWritesNothing) {
         EXPECT_EQ(c.status, copyMirrorBorder<uint8_t>(to, to, c.layout));
     }
     const BorderLayout onePixel{{1, 1}, {1, 1}, 0, 0};
+    EXPECT_EQ(QVL_ERR_NULL_PTR, copyMirrorBorder<uint8_t>({nullptr, 0}, {&dst, 1}, onePixel));
     EXPECT_EQ(QVL_ERR_STEP, copyMirrorBorder<uint8_t>({&src, 0}, {&dst, 1}, onePixel));
     EXPECT_EQ(QVL_ERR_NULL_PTR, copyConstBorder<uint8_t>({&src, 1}, {&dst, 1}, onePixel, nullptr));
     EXPECT_EQ(0, dst);

@@ -15,6 +15,17 @@ TEST(ConvertImage, BytesBecomeFloats) {
     }
 }
 
+TEST(ConvertImage, NonTemporalStoresGiveTheSameValues) {
+    test::Random random;
+    test::Image<uint8_t> src(2500, 2);  // rows of several blocks
+    test::Image<float> dst(2500, 2);
+    src.randomise(random, 0, 255);
+    const Bytes touched = 2, cacheSize = 1;
+    eachImageElement<uint8_t>(viewOf(src), viewOf(dst), src.size(), convertElement<float, uint8_t>,
+                              WriteOnly(touched, cacheSize));
+    EXPECT_TRUE(holds(dst, [&](int64_t x, int64_t y, int64_t) { return src.at(x, y); }));
+}
+
 TEST(ConvertImage, FirstFailureDecides) {
     const uint8_t src[2] = {7, 8};
     float dst[2] = {};

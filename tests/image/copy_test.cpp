@@ -17,6 +17,15 @@ TEST(Copy, MovesRegionsAndShiftsRowsInPlace) {
     for (int y = 0; y < 5; ++y) EXPECT_EQ(0, std::memcmp(&src.at(0, y), &dst.at(1, y), 18));
 }
 
+TEST(Copy, JoinsRowsOnlyWhereBothImagesAreContiguous) {
+    const std::vector<uint8_t> src = {1, 2, 3, 4};
+    std::vector<uint8_t> padded(5), back(4);
+    copyRoi<uint8_t>({src.data(), 2}, {padded.data(), 3}, {2, 2});
+    EXPECT_EQ((std::vector<uint8_t>{1, 2, 0, 3, 4}), padded);
+    copyRoi<uint8_t>({padded.data(), 3}, {back.data(), 2}, {2, 2});
+    EXPECT_EQ(src, back);
+}
+
 TEST(Copy, FillsWithTheWholePixel) {
     test::Image<uint16_t> dst(9, 4, 3);
     fillRoi(View{reinterpret_cast<std::array<uint16_t, 3>*>(dst.data()), dst.step()}, dst.size(), {1, 2, 3});

@@ -74,6 +74,14 @@ TEST(Flip, ImagesOverlapWhereTheyShareAByte) {
         << "crossed, with no corner of one in the other";
     EXPECT_EQ(QVL_OK, (flipImage<1, uint8_t>({memory + 8, 8}, {memory + 4, 8}, {2, 4}, mainDiagonal)))
         << "side by side";
+    EXPECT_EQ(QVL_ERR_MODE, (flipImage<1, uint8_t>({memory, 8}, {memory + 3, 8}, {2, 4}, mainDiagonal)))
+        << "the source is as wide as the destination is high";
+}
+
+TEST(Flip, EqualPointersWithDifferentStepsAreNotInPlace) {
+    std::array<uint8_t, 3> column = {1, 2, 3};
+    ASSERT_EQ(QVL_OK, (flipImage<1, uint8_t>({column.data(), 2}, {column.data(), 1}, {1, 2}, vertical)));
+    EXPECT_EQ((std::array<uint8_t, 3>{1, 3, 3}), column);
 }
 
 TEST(Flip, FirstFailureDecidesAndWritesNothing) {
@@ -92,6 +100,7 @@ TEST(Flip, FirstFailureDecidesAndWritesNothing) {
     for (const auto& c : cases) {
         EXPECT_EQ(c.status, (flipImage<1, float>({src, 4}, {c.dst, c.step}, {c.width, 1}, FlipAxis(c.axis))));
     }
+    EXPECT_EQ(QVL_ERR_STEP, (flipImage<1, float>({src, 6}, {dst, 4}, {1, 1}, mainDiagonal)));
     EXPECT_EQ(0, dst[0]);
     EXPECT_EQ(QVL_OK, (flipImage<1, float>({src, 0}, {dst, -3}, {2, 1}, vertical))) << "any step will do";
     EXPECT_EQ(2, dst[0]);

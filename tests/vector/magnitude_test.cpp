@@ -76,6 +76,8 @@ TEST(Magnitude, Of32BitPairsRoundsToNearest) {
         });
     };
     expect(0, {{{3, 4}, 5}, {{2, 2}, 3}, {{INT32_MIN, INT32_MIN}, INT32_MAX}});
+    // The root is just below 9001^2 + 1/2. Rounded to the nearest double it is that tie.
+    expect(0, {{{9001 * 9001, 9001}, 9001 * 9001 + 1}});
     expect(1, {{{1, 0}, 0}, {{3, 0}, 2}, {{INT32_MIN, INT32_MIN}, 1518500250}});
     expect(INT32_MIN, {{{0, 0}, 0}, {{0, -1}, INT32_MAX}});
 }

@@ -70,6 +70,7 @@ void expectFloatMagnitudes(T huge) {
                   {{0, -tiny}, {0, -10}},
                   {withNan, withNan},
                   {{huge, 1}, {huge, 1}}});
+    expectMag<T>(above, -5, {{{-6, 8}, {-3, 4}}, {{huge, 0}, {5, 0}}, {{tiny, 0}, {tiny, 0}}});
     expectMag<T>(above, huge, {{{2 * huge, 0}, {huge, 0}}, {{huge / 2, 0}, {huge / 2, 0}}});
     expectMag<T>(above, tiny, {{{huge, 0}, {tiny, 0}}, {{2 * tiny, 0}, {tiny, 0}}});
     expectMag<T>(above, std::sqrt(tiny), {{{std::sqrt(huge), 0}, {std::sqrt(tiny), 0}}});
@@ -96,6 +97,9 @@ TEST(ThresholdMag, RoundsIntegersAwayFromTheSideItClears) {
     expectMag<int16_t>(
         below, 5,
         {{{0, 0}, {5, 0}}, {{1, 0}, {5, 0}}, {{0, -2}, {0, -5}}, {{1, -1}, {4, -4}}, {largest, largest}});
+    // In doubles the first product is just below 1 and the second just above 21.
+    expectMag<int16_t>(above, 1, {{{65, 0}, {1, 0}}});
+    expectMag<int16_t>(below, 21, {{{19, 0}, {21, 0}}, {{1, 20}, {2, 21}}});
     expectMag<int16_t>(below, -32768, {{{-1, 0}, {-32767, 0}}});
     expectMag<int16_t>(above, 5, {{{3, 4}, {3, 4}}, {{4, 4}, value}, {largest, value}}, value);
     expectMag<int16_t>(below, 1, {{{0, 0}, value}, {{0, 1}, {0, 1}}, {largest, largest}}, value);
