@@ -10,7 +10,7 @@
 
 namespace qvl {
 
-// A width and height in 64 bits: one body of code serves the exports of both widths.
+// A width and height in 64 bits, so that one template serves the exports with 32-bit and with 64-bit sizes.
 struct Size {
     int64_t width, height;
     constexpr Size(int64_t w, int64_t h) : width(w), height(h) {}
@@ -47,7 +47,7 @@ struct Bytes {
     }
 };
 
-// Writes a size, or refuses it and writes nothing.
+// Writes the result of a size query, or returns QVL_ERR_SIZE and writes nothing where it does not fit.
 template <std::signed_integral Int>
 constexpr QvlStatus report(Bytes size, Int* pSize) {
     if (!size.fits<Int>()) return QVL_ERR_SIZE;

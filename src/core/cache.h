@@ -56,20 +56,22 @@ int64_t cpuLeaf2CacheSize(Identify identify = {}) {
     return kibibytes < 0 ? -1 : kibibytes * 1024;
 }
 
-// The same, or 0, from leaf 4 or 0x8000001D: they describe one cache in each subleaf, in the same form.
+// The bytes of the largest cache in leaf 4 or 0x8000001D, or 0. Both describe one cache in each subleaf.
 template <class Identify>
 int64_t largestListedCache(uint32_t leaf, Identify identify) {
     int64_t largest = 0;
     CpuidRegisters cache = cpuLeaf(leaf, 0, identify);
-    for (uint32_t next = 1; next <= 8 && bitField(cache.eax, 0, 5) != 0; cache = identify(leaf, next++)) {
+    // A cache type of 0 ends the list.
+    for (uint32_t subleaf = 0; subleaf < 8 && bitField(cache.eax, 0, 5) != 0; ++subleaf) {
         const int64_t ways = bitField(cache.ebx, 22, 10) + 1, partitions = bitField(cache.ebx, 12, 10) + 1;
         const int64_t lineBytes = bitField(cache.ebx, 0, 12) + 1, sets = int64_t{cache.ecx} + 1;
         largest = std::max(largest, ways * partitions * lineBytes * sets);
+        cache = identify(leaf, subleaf + 1);
     }
     return largest;
 }
 
-// The same, or 0, from the sizes of the L2 and L3 caches in leaf 0x80000006.
+// The bytes of the larger of the L2 and L3 caches in leaf 0x80000006, or 0.
 template <class Identify>
 int64_t largestExtendedCache(Identify identify) {
     const CpuidRegisters sizes = cpuLeaf(0x80000006, 0, identify);
@@ -78,7 +80,7 @@ int64_t largestExtendedCache(Identify identify) {
 }
 
 // Writes the size in bytes of the largest cache, from the first leaf that knows it: virtual machines leave
-// some empty. CPUID takes microseconds there, so ask only where much more time than that is at stake.
+// some empty. CPUID takes microseconds there, so only calls that take much longer should ask.
 template <class Identify = Cpuid>
 QvlStatus qvlGetMaxCacheSizeB(int32_t* pSize, Identify identify = {}) {
     int64_t largest = largestListedCache(4, identify);

@@ -1,14 +1,14 @@
 // The argument tests at the front of every export.
 #pragma once
 
+#include <algorithm>
 #include <concepts>
 
 #include "core/bytes.h"
 
 namespace qvl {
 
-// Tests that read from top to bottom in the order in which they decide: the first that fails gives the
-// status.
+// A sequence of argument tests. The first that fails gives the status.
 //
 //     Check check;
 //     check.notNull(pSrc, pDst);
@@ -28,6 +28,7 @@ class Check {
     constexpr void notNull(const auto*... pointers) {
         require(((pointers != nullptr) && ...), QVL_ERR_NULL_PTR);
     }
+    // For an array of pointers, such as the rows of a destination.
     constexpr void noneNull(const auto* pointers, int64_t count) {
         require([=] { return std::find(pointers, pointers + count, nullptr) == pointers + count; },
                 QVL_ERR_NULL_PTR);
@@ -36,9 +37,11 @@ class Check {
 
     // Every step holds a row of `width` pixels.
     constexpr void steps(int64_t width, int64_t pixelBytes, std::integral auto... steps) {
-        const auto row = static_cast<__int128>(width) * pixelBytes;  // exact, whatever they are
-        require(((steps >= row) && ...), QVL_ERR_STEP);
+        // 128 bits hold the product of any arguments, also of those that an earlier test has refused.
+        const auto rowBytes = static_cast<__int128>(width) * pixelBytes;
+        require(((steps >= rowBytes) && ...), QVL_ERR_STEP);
     }
+    // Every step is a whole number of elements.
     constexpr void aligned(int64_t elementBytes, std::integral auto... steps) {
         require(((steps % elementBytes == 0) && ...), QVL_ERR_STEP_ALIGN);
     }
@@ -65,7 +68,7 @@ class Check {
     QvlStatus status_ = QVL_OK;
 };
 
-// The whole size query of an operation whose buffer depends on the size of the region alone.
+// The whole size query of an operation whose buffer depends on the size of the ROI alone.
 constexpr QvlStatus reportForRegion(Size roi, Bytes size, int32_t* pSize) {
     Check check;
     check.notNull(pSize);

@@ -62,7 +62,7 @@ inline constexpr CpuFeature cpuHasAvx = {1, &CpuidRegisters::ecx, 28};
 inline constexpr CpuFeature cpuHasOrderedTsc = {0x80000001, &CpuidRegisters::edx, 27};
 inline constexpr CpuFeature cpuHasLongMode = {0x80000001, &CpuidRegisters::edx, 29};
 
-// Every x86-64 processor has it.
+// Every x86-64 processor has the CPUID instruction.
 constexpr bool cpuHasCpuid() { return true; }
 
 template <class Identify = Cpuid>
@@ -95,12 +95,12 @@ bool cpuHasAvx512State(Identify identify = {}, Read xcr0 = {}) {
     return cpuHasOsxsave(identify) && bitField(xcr0(), 5, 3) == 0b111;
 }
 
-// The image of the floating-point state says which bits of MXCSR can be set.
+// The state that FXSAVE writes holds a mask of the bits of MXCSR that can be set.
 inline bool cpuHasDenormalsAreZero() {
     constexpr int mxcsrMaskOffset = 28;
-    alignas(16) uint8_t image[512] = {};
-    asm volatile("fxsave %0" : "+m"(image));
-    return bitField(loadAt<uint32_t>(image + mxcsrMaskOffset), 6, 1);
+    alignas(16) uint8_t state[512] = {};
+    asm volatile("fxsave %0" : "+m"(state));
+    return bitField(loadAt<uint32_t>(state + mxcsrMaskOffset), 6, 1);
 }
 
 struct QvlCpuInfo {
@@ -140,7 +140,7 @@ void cpuGetInfo(QvlCpuInfo* info, Identify identify = {}) {
     info->osxsave = cpuHasOsxsave(identify);
 }
 
-// CPUID waits for all earlier instructions: when it is issued, relative to the reading of the counter.
+// Whether a CPUID, which waits for all earlier instructions, is issued before or after the counter is read.
 enum class TscSerialising { none, before, after };
 
 // The time-stamp counter. The `ordered` read waits for earlier instructions itself; a fence does that on a

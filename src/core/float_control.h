@@ -9,8 +9,10 @@ namespace qvl {
 
 // MXCSR, the control and status register of float and double arithmetic.
 
-inline constexpr uint32_t mxcsrDefault = _MM_MASK_MASK;  // no traps, to nearest, denormals as they are
-inline constexpr uint32_t mxcsrControlBits = 0xFFC0;     // all but the exception flags
+// No traps, rounding to nearest, denormals not flushed.
+inline constexpr uint32_t mxcsrDefault = _MM_MASK_MASK;
+// All bits but the exception flags.
+inline constexpr uint32_t mxcsrControlBits = 0xFFC0;
 
 inline uint32_t mxcsrGet() { return _mm_getcsr(); }
 inline void mxcsrLoad(uint32_t value) { _mm_setcsr(value); }
@@ -88,13 +90,17 @@ constexpr int32_t fpuEncodeExceptions(int32_t word) {
 }
 constexpr int32_t fpuEncodeControl(int32_t word) {
     constexpr int32_t precisions[] = {fpuAbstract24Bits, 0, fpuAbstract53Bits, 0};
-    return fpuEncodeExceptions(word) | precisions[word >> 8 & 3] | (word >> 2 & fpuAbstractRounding) |
-           (word << 6 & fpuAbstractInfinity);
+    const int32_t precision = precisions[(word & fpuPrecisionField) >> 8];
+    const int32_t rounding = word >> 2 & fpuAbstractRounding, infinity = word << 6 & fpuAbstractInfinity;
+    return fpuEncodeExceptions(word) | precision | rounding | infinity;
 }
 constexpr int32_t fpuDecodeControl(int32_t encoded) {
-    int32_t word = encoded & fpuAbstract24Bits ? 0 : encoded & fpuAbstract53Bits ? 0x200 : 0x300;
-    for (int bit = 0; bit < 6; ++bit) word |= encoded & fpuAbstractExceptions[bit] ? 1 << bit : 0;
-    return word | (encoded & fpuAbstractRounding) << 2 | (encoded & fpuAbstractInfinity) >> 6;
+    int32_t exceptions = 0;
+    for (int bit = 0; bit < 6; ++bit) exceptions |= encoded & fpuAbstractExceptions[bit] ? 1 << bit : 0;
+    const int32_t precision = encoded & fpuAbstract24Bits ? 0 : encoded & fpuAbstract53Bits ? 0x200 : 0x300;
+    const int32_t rounding = (encoded & fpuAbstractRounding) << 2;
+    const int32_t infinity = (encoded & fpuAbstractInfinity) >> 6;
+    return exceptions | precision | rounding | infinity;
 }
 
 // Returns the new control word.
@@ -106,9 +112,9 @@ inline int32_t fpuControlAbstract(int32_t value, int32_t mask) {
 inline int32_t fpuStatusAbstract() { return fpuEncodeExceptions(fpuGetStatusWord()); }
 inline int32_t fpuStatusAbstractAndClear() { return fpuEncodeExceptions(fpuGetStatusWordAndClear()); }
 
-// Gives the MXCSR bits in `mask` the `value` until the end of the scope. Then the control bits and the
-// `hiddenFlags` are the caller's again, and no flag that the caller had is lost. Loading the register is
-// slow, so it is loaded only where it differs.
+// Sets the MXCSR bits in `mask` to `value` until the end of the scope. Then the control bits and the
+// exception flags in `hiddenFlags` are the caller's again. No flag that the caller had is lost; others that
+// were raised in the scope may be. Loading the register is slow, so it is loaded only where it must change.
 //
 // Compilers may move float arithmetic across the switch: keep the loop that needs it in a function of its own
 // marked [[gnu::noinline]], or use `runGuarded`.
@@ -129,7 +135,7 @@ class MxcsrGuard {
     uint32_t callers_;
 };
 
-// To nearest, ties to even.
+// Rounding modes. "Nearest" takes ties to even.
 using RoundToNearest = MxcsrGuard<_MM_ROUND_NEAREST, _MM_ROUND_MASK>;
 using RoundTowardZero = MxcsrGuard<_MM_ROUND_TOWARD_ZERO, _MM_ROUND_MASK>;
 

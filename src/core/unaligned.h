@@ -1,4 +1,4 @@
-// Values at any address: prepared objects lie wherever the caller puts them.
+// Unaligned loads and stores. Specs, states and work buffers start at whatever address the caller chooses.
 #pragma once
 
 #include <cstddef>

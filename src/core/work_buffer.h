@@ -1,4 +1,4 @@
-// The caller's working memory, handed out in pieces.
+// The caller's work buffer, divided into aligned arrays.
 #pragma once
 
 #include <cstddef>
@@ -8,8 +8,8 @@
 
 namespace qvl {
 
-// Write a layout once, as a function that takes from a WorkBuffer: with the caller's buffer, which may start
-// at any address, it places the pieces; with none, it counts the bytes that they need.
+// Write a buffer's layout once, as a function that takes its arrays from a WorkBuffer. With the caller's
+// buffer, which may start at any address, that function places them; with none, it counts their bytes.
 class WorkBuffer {
   public:
     static constexpr int64_t alignment = 16;
@@ -18,7 +18,7 @@ class WorkBuffer {
     explicit WorkBuffer(void* buffer)
         : start_(static_cast<std::byte*>(buffer) + (-reinterpret_cast<intptr_t>(buffer) & (alignment - 1))) {}
 
-    // Room for `count` elements, aligned for vectors.
+    // The next `count` elements, aligned for SIMD; null while only counting.
     template <class T>
     constexpr T* take(Bytes count) {
         const Bytes offset = used_.roundedUp(alignment);
@@ -26,7 +26,7 @@ class WorkBuffer {
         return start_ ? reinterpret_cast<T*>(start_ + offset.count) : nullptr;
     }
 
-    // What the pieces taken so far need, wherever the buffer starts.
+    // The bytes that the arrays taken so far need, wherever the buffer starts.
     constexpr Bytes size() const { return used_ + (alignment - 1); }
 
   private:

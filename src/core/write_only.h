@@ -1,10 +1,11 @@
-// Rows that are written and not read again.
+// Non-temporal stores for destinations that are written and not read again.
 #pragma once
 
 #include <emmintrin.h>
 
 #include <cstddef>
 #include <cstdint>
+#include <cstdlib>
 #include <cstring>
 
 #include "core/bytes.h"
@@ -13,8 +14,9 @@
 namespace qvl {
 
 // Writes the rows of a call whose destination is only written. When the call touches more memory than the
-// largest cache holds, the rows go past the caches: 1.2 to 1.8 times faster there, slower below. The values
-// are the same either way. Make one for each call; its end is the fence that such stores need.
+// largest cache holds, it streams: it uses non-temporal stores, which are 1.2 to 1.8 times faster for such
+// calls and slower for smaller ones. The values are the same either way. Make one for each call; the
+// destructor issues the store fence.
 class WriteOnly {
   public:
     explicit WriteOnly(Bytes touched)
@@ -42,8 +44,8 @@ class WriteOnly {
 
     // Source and destination may overlap.
     void copy(void* dst, const void* src, size_t bytes) const {
-        const size_t apart = static_cast<std::byte*>(dst) - static_cast<const std::byte*>(src);
-        if (streams_ && apart >= bytes && -apart >= bytes) {
+        const size_t distance = std::abs(static_cast<std::byte*>(dst) - static_cast<const std::byte*>(src));
+        if (streams_ && distance >= bytes) {
             stream(dst, src, bytes);
         } else {
             std::memmove(dst, src, bytes);
@@ -60,6 +62,7 @@ class WriteOnly {
         return qvlGetMaxCacheSizeB(&size) == QVL_OK ? size : Bytes::tooMany;
     }
 
+    // Non-temporal stores need aligned addresses, so the bytes at both ends take ordinary ones.
     static void stream(void* dst, const void* src, size_t bytes) {
         auto* to = static_cast<std::byte*>(dst);
         auto* from = static_cast<const std::byte*>(src);

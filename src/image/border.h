@@ -13,17 +13,21 @@ namespace qvl {
 constexpr QvlBorderType borderWrap = 2;            // b c | a b c
 constexpr QvlBorderType borderMirrorWithEdge = 4;  // b a | a b c
 
-// One direction of an image that goes on beyond its edges: `size` pixels, and the rule for the positions
-// before 0 and from `size` on.
+// The border rule along a row or a column of `size` pixels: what is read at the positions before 0 and from
+// `size` on.
 struct Axis {
+    // The answer of `source` where the border constant is read.
     static constexpr int64_t none = std::numeric_limits<int64_t>::min();
+    // For `low` and `high`: more pixels than any kernel reaches.
     static constexpr int64_t plenty = std::numeric_limits<int32_t>::max();
 
     int64_t size;
     QvlBorderType kind;
-    int64_t low = 0, high = 0;  // how many pixels beyond that side lie in memory
-    // Where a reflection crosses the whole line and lands beyond a side in memory: whether it is read there,
-    // or reflected back into the image. The two differ on lines shorter than the reach only.
+    // How many pixels lie in memory before position 0 and from `size` on. With any, `kind` does not apply to
+    // that side.
+    int64_t low = 0, high = 0;
+    // On a line shorter than the kernel's reach, a mirrored position can lie beyond the opposite side. If
+    // that side is in memory, this says whether the pixel is read there or mirrored back into the image.
     bool reflectsIntoMemory = true;
 
     // The position that is read for position p, or `none`: the constant.
@@ -35,8 +39,7 @@ struct Axis {
         return mirrors() ? reflected(p) : none;
     }
 
-    // Whether all positions beyond a side that is not in memory read the same: the edge pixel or the
-    // constant.
+    // Whether the border is one value for each side: the edge pixel or the constant.
     constexpr bool isUniformOutside() const { return kind != borderWrap && !mirrors(); }
 
   private:
@@ -81,7 +84,7 @@ struct Border {
 };
 
 // The codes that most filters accept: replicate, mirror or constant with any sides in memory, or all four
-// sides there.
+// sides in memory and no kind.
 constexpr bool isFilterBorder(QvlBorderType code) {
     const QvlBorderType kind = Border{code}.kind();
     return code == QVL_BORDER_IN_MEMORY ||
@@ -89,7 +92,7 @@ constexpr bool isFilterBorder(QvlBorderType code) {
             (kind == QVL_BORDER_REPLICATE || kind == QVL_BORDER_MIRROR || kind == QVL_BORDER_CONSTANT));
 }
 
-// Writes positions first .. first + count - 1 of the extended row to dst. All lie beyond the same side.
+// Writes positions first .. first + count - 1 of the extended row to dst. All lie in the same border.
 template <class P>
 void extendBeyondSide(P* dst, const P* row, int64_t first, int64_t count, const Axis& across,
                       const P& value) {
@@ -97,18 +100,21 @@ void extendBeyondSide(P* dst, const P* row, int64_t first, int64_t count, const 
         const int64_t s = across.source(p);
         return s == Axis::none ? value : row[s];
     };
-    constexpr int64_t worthAFill = 4;  // a fill may be a call of memset
-    if (count >= worthAFill && across.isUniformOutside()) {
+    // A fill may become a call of memset, which is slower than the loop for fewer pixels.
+    constexpr int64_t shortestFill = 4;
+    if (count >= shortestFill && across.isUniformOutside()) {
         std::fill_n(dst, count, pixelAt(first));
     } else {
         for (int64_t i = 0; i < count; ++i) dst[i] = pixelAt(first + i);
     }
 }
 
-// Writes positions first .. first + count - 1 of the extended row to dst.
+// Writes positions first .. first + count - 1 of the row, extended by its border, to dst. `value` is the
+// border constant.
 template <class P>
 void extendRow(P* dst, const P* row, int64_t first, int64_t count, const Axis& across, const P& value) {
     const int64_t end = first + count;
+    // The positions that lie in memory are copied; the border is built before and after them.
     const int64_t innerFrom = across.low > 0 ? first : std::clamp<int64_t>(0, first, end);
     const int64_t innerTo = across.high > 0 ? end : std::clamp(across.size, innerFrom, end);
     extendBeyondSide(dst, row, first, innerFrom - first, across, value);

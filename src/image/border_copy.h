@@ -6,7 +6,7 @@
 
 namespace qvl {
 
-// Where a ROI lies in the bordered image.
+// The sizes of a ROI and of the whole bordered image, and the rows above and the pixels before the ROI.
 struct BorderLayout {
     Size roi, whole;
     int64_t top, left;
@@ -15,7 +15,7 @@ struct BorderLayout {
     constexpr int64_t bottom() const { return whole.height - top - roi.height; }
 };
 
-// The steps need only be positive.
+// The argument tests of all border copies. The steps need only be positive.
 template <class P>
 constexpr Check checkBorderCopy(View<const P> src, View<P> dst, const BorderLayout& layout) {
     Check check;
@@ -35,7 +35,7 @@ void fillBorderInPlace(View<P> roi, const BorderLayout& layout, QvlBorderType ki
     const auto [width, height] = layout.roi;
     const Axis across{width, kind}, down{height, kind};
     const auto fillBlock = [&](int64_t x, int64_t y, Size size) {
-        copyExtended<P>(roi, across, down, x, y, {roi.row(y) + x, roi.step}, size);
+        copyExtended<P>(roi, across, down, x, y, roi.from(x, y), size);
     };
     fillBlock(-layout.left, -layout.top, {layout.whole.width, layout.top});
     fillBlock(-layout.left, 0, {layout.left, height});

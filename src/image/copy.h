@@ -1,20 +1,20 @@
-// Copy and fill a region of any pixel size, or a part of its pixels or channels. Any step will do, also a
-// negative one.
+// Copies and fills of a ROI of any pixel size, or of some of its pixels or channels. Steps may be negative.
 #pragma once
 
 #include <algorithm>
 
 #include "core/write_only.h"
 #include "image/view.h"
-#include "vector/elements.h"
+#include "vector/fill.h"
 
 namespace qvl {
 
-// Rows may overlap their own copies.
+// A source row may overlap its own destination row.
 template <class P>
 void copyRoi(View<const P> src, View<P> dst, Size size) {
     ptrdiff_t rowBytes = size.width * sizeof(P), rows = size.height;
-    if (rowBytes == src.step && rowBytes == dst.step) {  // one long row
+    // Contiguous images are copied as one long row.
+    if (rowBytes == src.step && rowBytes == dst.step) {
         rowBytes *= rows;
         rows = 1;
     }
@@ -26,9 +26,7 @@ template <class P>
 void fillRoi(View<P> dst, Size size, P value) {
     const WriteOnly out(Bytes(size.width) * size.height * sizeof(P));
     for (ptrdiff_t y = 0; y < size.height; ++y) {
-        out.row(dst.row(y), size.width, [value](int64_t, int64_t n, P* to) {
-            for (int64_t i = 0; i < n; ++i) storeAt(to + i, value);
-        });
+        out.row(dst.row(y), size.width, [value](int64_t, int64_t n, P* to) { setElements(value, to, n); });
     }
 }
 

@@ -67,11 +67,12 @@ void transpose(View<const P> src, View<P> dst, Size roi, FlipAxis axis) {
     }
 }
 
-// Whether two images with positive steps share a byte. Regions side by side in one buffer do not.
+// Whether two images with positive steps share a byte. ROIs side by side in one buffer do not.
 template <class P>
 bool imagesOverlap(View<const P> a, Size sizeA, View<const P> b, Size sizeB) {
     const auto address = [](const P* pixel) { return reinterpret_cast<uintptr_t>(pixel); };
-    // The rows of each image come in the order of their addresses: pass the row that ends first.
+    // The rows of each image have ascending addresses, so a row that ends before the other image's current
+    // row starts can overlap no later one either.
     for (int64_t i = 0, j = 0; i < sizeA.height && j < sizeB.height;) {
         if (address(a.row(i) + sizeA.width) <= address(b.row(j))) {
             ++i;

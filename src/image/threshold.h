@@ -16,8 +16,8 @@ void threshold(View<const T> src, View<T> dst, Size roi, Rule rule) {
 
 // A rule for each channel. Channels beyond the last rule keep the values that the destination has.
 template <size_t channels, class T, class Rule, size_t ruleCount>
-requires(ruleCount <= channels) void threshold(View<const T> src, View<T> dst, Size roi,
-                                               const std::array<Rule, ruleCount>& rules) {
+void threshold(View<const T> src, View<T> dst, Size roi, const std::array<Rule, ruleCount>& rules) {
+    static_assert(ruleCount <= channels);
     using Channels = std::array<T, channels>;
     const auto apply = [rules](Channels from, Channels to) {
         for (size_t c = 0; c < ruleCount; ++c) to[c] = rules[c](from[c]);
@@ -41,6 +41,7 @@ QvlStatus thresholdGTVal(View<const T> src, View<T> dst, Size roi, std::type_ide
 // The codes of the two clamps below: elements are raised to the level, or lowered to it.
 constexpr int32_t clampRaises = 0, clampLowers = 4;
 
+// Clamps an image to one level, from the side that `code` names.
 template <class T>
 QvlStatus morphThresholdImage(View<const T> src, View<T> dst, Size roi, std::type_identity_t<T> level,
                               int32_t code = clampRaises) {

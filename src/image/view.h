@@ -1,4 +1,4 @@
-// An image in somebody's memory.
+// A view of an image: it points to pixels and does not own them.
 #pragma once
 
 #include <cstddef>
@@ -27,7 +27,7 @@ struct View {
 template <class T>
 View(T*, ptrdiff_t) -> View<T>;
 
-// So many rows of `length` elements from a work buffer, each aligned for vectors.
+// Takes `count` rows of `length` elements from a work buffer, each aligned for SIMD.
 template <class T>
 View<T> takeRows(WorkBuffer& work, Bytes count, Bytes length) {
     const Bytes step = (length * sizeof(T)).roundedUp(WorkBuffer::alignment);
@@ -41,6 +41,7 @@ struct Pixel {
     std::byte bytes[N];
 };
 
+// An image of any type, viewed as pixels of N bytes.
 template <size_t N>
 View<const Pixel<N>> pixels(const void* data, ptrdiff_t step) {
     return {static_cast<const Pixel<N>*>(data), step};

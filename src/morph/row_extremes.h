@@ -17,7 +17,7 @@ struct PlainRows {
 };
 
 // dst[x] = the extreme of those of src[x - anchor] .. src[x - anchor + window - 1] that lie in the row.
-// `scratch` holds length + window - 1 elements.
+// `scratch` holds length + window - 1 elements. A window with a NaN gives one of its elements.
 template <class Choice, class T>
 void morphReconstructRow(const T* src, T* dst, int64_t length, int64_t window, int64_t anchor, T* scratch) {
     // A window that reaches beyond an end holds that end's pixel, so replicating it changes nothing.

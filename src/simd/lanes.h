@@ -1,4 +1,4 @@
-// Pixels as floats, sixteen at a time, four or one.
+// SIMD arithmetic on pixels as floats: loops, loads and stores for sixteen at a time, four or one.
 #pragma once
 
 #include <tmmintrin.h>
@@ -20,6 +20,7 @@ using F4 = __m128;
 struct F16 {
     F4 v[4];
 
+    // The floats part(0) .. part(3), four each.
     template <class Part>
     static F16 each(Part part) {
         return {{part(0), part(1), part(2), part(3)}};
@@ -49,8 +50,8 @@ struct F16 {
 //         storeNearest(dst + i, load<F>(a + i) * gain + load<F>(b + i));
 //     });
 //
-// A formula that uses many factors for each element, as filters do with their taps, starts with
-// eachLane<F16>.
+// eachLane<F16> takes sixteen elements at a time first. That pays where the formula loads many factors, as
+// filters do with their taps.
 template <class Widest = F4, class Formula>
 inline void eachLane(int64_t n, Formula f) {
     int64_t i = 0;
@@ -76,7 +77,7 @@ inline void eachLaneOverlapping(int64_t n, Formula f) {
 inline float squareRoot(float v) { return _mm_cvtss_f32(_mm_sqrt_ss(_mm_set_ss(v))); }
 inline F4 squareRoot(F4 v) { return _mm_sqrt_ps(v); }
 
-// The low or the high half of a vector of 8- or 16-bit T, widened to elements of twice the size.
+// The low or the high half of a register of 8- or 16-bit T, widened to elements of twice the size.
 template <class T>
 inline __m128i widenLow(__m128i v) {
     const __m128i zero = _mm_setzero_si128();
@@ -92,16 +93,19 @@ template <class T>
 inline __m128i widenHigh(__m128i v) {
     return widenLow<T>(_mm_unpackhi_epi64(v, v));
 }
-template <class T>  // what bytes are widened to first
+
+// The 16-bit type that bytes of type T are widened to.
+template <class T>
 using Word = std::conditional_t<std::is_signed_v<T>, int16_t, uint16_t>;
 
+// One, four or sixteen pixels from any address, as a float, an F4 or an F16.
 template <class F, class T>
 inline F load(const T* p) {
-    const auto* vector = reinterpret_cast<const __m128i*>(p);
+    const auto* bytes = reinterpret_cast<const __m128i*>(p);
     if constexpr (std::same_as<F, float>) {
         return static_cast<float>(loadAt<T>(p));
     } else if constexpr (std::same_as<F, F16> && sizeof(T) == 1) {
-        const __m128i all = _mm_loadu_si128(vector), low = widenLow<T>(all), high = widenHigh<T>(all);
+        const __m128i all = _mm_loadu_si128(bytes), low = widenLow<T>(all), high = widenHigh<T>(all);
         return {{_mm_cvtepi32_ps(widenLow<Word<T>>(low)), _mm_cvtepi32_ps(widenHigh<Word<T>>(low)),
                  _mm_cvtepi32_ps(widenLow<Word<T>>(high)), _mm_cvtepi32_ps(widenHigh<Word<T>>(high))}};
     } else if constexpr (std::same_as<F, F16>) {
@@ -109,35 +113,35 @@ inline F load(const T* p) {
     } else if constexpr (std::same_as<T, float>) {
         return _mm_loadu_ps(p);
     } else if constexpr (sizeof(T) == 2) {
-        return _mm_cvtepi32_ps(widenLow<T>(_mm_loadl_epi64(vector)));
+        return _mm_cvtepi32_ps(widenLow<T>(_mm_loadl_epi64(bytes)));
     } else {
-        int32_t four;
-        std::memcpy(&four, p, 4);
-        return _mm_cvtepi32_ps(widenLow<Word<T>>(widenLow<T>(_mm_cvtsi32_si128(four))));
+        const __m128i words = widenLow<T>(_mm_cvtsi32_si128(loadAt<int32_t>(p)));
+        return _mm_cvtepi32_ps(widenLow<Word<T>>(words));
     }
 }
 
-// Eight int32 as uint16, saturated. SSSE3 has this pack for signed results only: move the range there and
-// back. The 2^15 lowest int32 wrap.
+// Eight int32 as uint16, saturated. SSSE3 packs to int16 only, so 32768 is subtracted before and added after.
+// That subtraction wraps for the 32768 lowest int32, which then give 65535.
 inline __m128i packU16(__m128i a, __m128i b) {
     const __m128i half = _mm_set1_epi32(0x8000);
     return _mm_xor_si128(_mm_packs_epi32(_mm_sub_epi32(a, half), _mm_sub_epi32(b, half)),
                          _mm_set1_epi16(static_cast<int16_t>(0x8000)));
 }
 
-// The value held within the range of T; a NaN becomes the lowest value.
+// The value clamped to the range of T; a NaN becomes the lowest value.
 template <class T>
 inline float clampTo(float v) {
     constexpr float low = std::numeric_limits<T>::min(), high = std::numeric_limits<T>::max();
     v = v > low ? v : low;
     return v < high ? v : high;
 }
-// The same for what storeSaturated gets. That holds the lower bound itself, as a NaN and all that lies too
-// low convert to the lowest int32; only packU16 wraps there.
+// Clamps as far as storeSaturated needs it. The lower bound is left to that function: a NaN and every float
+// that is too low for int32 convert to the lowest int32, which saturates correctly except in packU16.
 template <class T>
 inline F4 clampTo(F4 v) {
     constexpr float low = std::numeric_limits<T>::min(), high = std::numeric_limits<T>::max();
-    v = _mm_min_ps(_mm_set1_ps(high), v);  // in this order a NaN stays
+    // With the operands in this order, a NaN stays a NaN.
+    v = _mm_min_ps(_mm_set1_ps(high), v);
     return std::same_as<T, uint16_t> ? _mm_max_ps(v, _mm_set1_ps(low)) : v;
 }
 
@@ -147,14 +151,14 @@ inline void storeFloats(float* p, F16 v) {
     for (int i = 0; i < 4; ++i) _mm_storeu_ps(p + 4 * i, v.v[i]);
 }
 
-// Stores int32, held within the range of T.
+// Stores four or sixteen int32, saturated to the range of T.
 template <class T>
 inline void storeSaturated(T* p, __m128i v) {
     if constexpr (sizeof(T) == 1) {
         const __m128i words = _mm_packs_epi32(v, v);
         const int32_t four = _mm_cvtsi128_si32(std::is_signed_v<T> ? _mm_packs_epi16(words, words)
                                                                    : _mm_packus_epi16(words, words));
-        std::memcpy(p, &four, 4);
+        storeAt(p, four);
     } else {
         static_assert(sizeof(T) == 2);
         _mm_storel_epi64(reinterpret_cast<__m128i*>(p),
@@ -176,8 +180,7 @@ inline void storeSaturated(T* p, __m128i a, __m128i b, __m128i c, __m128i d) {
     }
 }
 
-// Stores a result. For an integer T, toInt makes int32 of four floats that storeSaturated brings into its
-// range.
+// Stores a float, an F4 or an F16 as pixels of type T. For an integer T, toInt converts four floats to int32.
 template <class T, class F, class ToInt>
 inline void storeAs(T* p, F v, ToInt toInt) {
     if constexpr (std::same_as<T, float>) {
@@ -191,8 +194,8 @@ inline void storeAs(T* p, F v, ToInt toInt) {
     }
 }
 
-// Stores a result, held within the range of an integer T and rounded to nearest in the caller's rounding
-// mode.
+// Stores a result. For an integer T it is saturated and rounded in the caller's mode, by default to nearest;
+// a NaN becomes the lowest value.
 template <class T, class F>
 inline void storeNearest(T* p, F v) {
     storeAs(p, v, [](F4 four) { return _mm_cvtps_epi32(clampTo<T>(four)); });
@@ -204,8 +207,8 @@ inline void storeTruncated(T* p, F v) {
     storeAs(p, v, [](F4 four) { return _mm_cvttps_epi32(clampTo<T>(four)); });
 }
 
-// To nearest, for a weighted mean of pixels, and faster: it leaves their range by rounding errors only, and
-// storeSaturated takes care of those.
+// A faster storeNearest for weighted means of pixels. They exceed the range of T by rounding errors at most,
+// so they fit in int32 and need no clamp before the conversion.
 template <class T, class F>
 inline void storeMean(T* p, F v) {
     storeAs(p, v, [](F4 four) { return _mm_cvtps_epi32(four); });

@@ -1,4 +1,4 @@
-// Sixteen bytes of elements of any type, and the larger and the smaller of two.
+// SIMD registers of any element type: the type, its loop, comparisons, maximum and minimum.
 #pragma once
 
 #include <emmintrin.h>
@@ -10,12 +10,12 @@
 
 namespace qvl {
 
-// Operators work on all elements at once, also with a single number beside a vector. `loadAt` reads one from
-// any address, so one formula serves the middle and the ends of a row.
+// Operators work on all elements at once, also with a scalar as one operand. `loadAt` reads a Simd<T> or a T
+// from any address, so one formula serves the middle and the end of a row.
 template <class T>
 using Simd [[gnu::vector_size(16)]] = T;
 
-// The same value in every element. Minus 0 keeps the bits of every float; plus 0 would not.
+// The same value in every element. Subtracting 0 keeps every float; adding 0 would turn -0 into +0.
 template <class T>
 Simd<T> broadcast(T value) {
     return value - Simd<T>{};
@@ -47,13 +47,13 @@ uint32_t bitsOf(Comparison holds) {
 template <class T, class Formula>
 inline void eachSimd(int64_t n, Formula f) {
     constexpr int64_t lanes = sizeof(Simd<T>) / sizeof(T);
-    const int64_t inVectors = n - n % lanes;
-    for (int64_t i = 0; i < inVectors; i += lanes) f(Simd<T>{}, i);
-    for (int64_t i = inVectors; i < n; ++i) f(T{}, i);
+    const int64_t tail = n - n % lanes;
+    for (int64_t i = 0; i < tail; i += lanes) f(Simd<T>{}, i);
+    for (int64_t i = tail; i < n; ++i) f(T{}, i);
 }
 
-// Each chooses between two numbers, or element by element between two vectors: `b` where they are equal or
-// one is a NaN. `neutral` never wins.
+// Maximum and minimum as types, so that one template serves both. `of` takes two scalars or two registers and
+// gives `b` where they are equal or one is a NaN. `neutral` is the value that wins against no other.
 struct Larger {
     template <class T>
     static constexpr T neutral = std::numeric_limits<T>::has_infinity ? -std::numeric_limits<T>::infinity()
@@ -79,7 +79,8 @@ struct Smaller {
     }
     template <class V>
     static V of(V a, V b) {
-        if constexpr (std::same_as<V, Simd<uint16_t>>) {  // two instructions; the compiler takes seven
+        if constexpr (std::same_as<V, Simd<uint16_t>>) {
+            // SSSE3 has no minimum of uint16. This takes two instructions where the compiler takes seven.
             return a - reinterpret_cast<V>(
                            _mm_subs_epu16(reinterpret_cast<__m128i>(a), reinterpret_cast<__m128i>(b)));
         } else {

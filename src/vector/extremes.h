@@ -26,7 +26,7 @@ struct ValueRange {
 
 template <std::integral T>
 ValueRange<T> rangeOf(const T* values, int64_t n) {
-    // The vector instructions compare unsigned bytes, but signed words: 16u goes there and back.
+    // SSSE3 has no minimum and maximum of unsigned words, so those are compared with the top bit flipped.
     constexpr bool shifted = std::same_as<T, uint16_t>;
     using Ordered = std::conditional_t<shifted, int16_t, T>;
     constexpr T shift = shifted ? 0x8000 : 0;
@@ -38,8 +38,8 @@ ValueRange<T> rangeOf(const T* values, int64_t n) {
     return {static_cast<T>(range.low ^ shift), static_cast<T>(range.high ^ shift)};
 }
 
-// The compiler does not vectorise this for floats. Two vectors a step keep the comparisons from waiting for
-// each other.
+// The compiler does not vectorise this for floats. Two registers a step keep the comparisons from waiting
+// for each other.
 template <std::floating_point T>
 ValueRange<T> rangeOf(const T* values, int64_t n) {
     constexpr int64_t lanes = 16 / sizeof(T);
@@ -74,7 +74,8 @@ int64_t findFirst(const P* row, int64_t from, int64_t end, Test test) {
     for (; from + 16 <= end; from += 16) {
         if (const uint32_t found = passing16(row + from, test)) return from + std::countr_zero(found);
     }
-    if (from < end && end >= 16) {  // the last 16 elements once more
+    if (from < end && end >= 16) {
+        // Test the last 16 elements, and drop the bits of those before `from`.
         const uint32_t found = passing16(row + end - 16, test) >> (from - (end - 16));
         return found != 0 ? from + std::countr_zero(found) : end;
     }

@@ -8,12 +8,16 @@
 
 namespace qvl {
 
+// The plain loop of every fill, for any address.
+template <class T>
+void setElements(T value, T* dst, int64_t len) {
+    for (int64_t i = 0; i < len; ++i) storeAt(dst + i, value);
+}
+
 template <class T>
 void vecSet(std::type_identity_t<T> value, T* dst, int64_t len) {
     const WriteOnly out(Bytes(len) * sizeof(T));
-    out.row(dst, len, [value](int64_t, int64_t count, T* to) {
-        for (int64_t i = 0; i < count; ++i) storeAt(to + i, value);
-    });
+    out.row(dst, len, [value](int64_t, int64_t count, T* to) { setElements(value, to, count); });
 }
 
 template <class T>

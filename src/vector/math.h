@@ -20,8 +20,7 @@ inline float mathSqrt(float x) { return std::sqrt(x); }
 inline double mathSqrt(double x) { return std::sqrt(x); }
 inline double mathAtan2(double y, double x) { return std::atan2(y, x); }
 
-// 2^-n: infinity from -128 down, 0 from 150 up. Built from its bits, so no setting of the caller's changes
-// it.
+// 2^-n: infinity from -128 down, 0 from 150 up. Built from its bits, so flush-to-zero does not apply.
 constexpr float mathPow2Neg(int32_t n) {
     if (n >= 150) return 0;
     if (n >= 127) return std::bit_cast<float>(1u << (149 - n));

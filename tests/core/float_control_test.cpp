@@ -84,3 +84,18 @@ TEST_F(FloatControl, GuardsSetTheirBitsAndGiveBackTheCallers) {
     EXPECT_EQ(0x037F, runGuarded<ExtendedPrecision>(fpuGetControlWord));
     EXPECT_EQ(0x027F, fpuGetControlWord());
 }
+
+TEST(RoundToNearest, HoldsForItsScopeAndGivesBackEveryBit) {
+    const unsigned before = _mm_getcsr();
+    const unsigned callers = before | _MM_ROUND_UP | 0x8040;  // and denormals are zero
+    _mm_setcsr(callers);
+    int inside = 0;
+    {
+        const RoundToNearest guard;
+        inside = _mm_cvtss_si32(_mm_set_ss(2.1f));
+    }
+    const unsigned after = _mm_getcsr();
+    _mm_setcsr(before);
+    EXPECT_EQ(2, inside);
+    EXPECT_EQ(callers, after);
+}

@@ -1,4 +1,4 @@
-// The border rule, and the copies that stand on it.
+// The border rule, and the copies that use it.
 #include "image/border.h"
 
 #include <gtest/gtest.h>

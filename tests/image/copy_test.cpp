@@ -6,7 +6,7 @@
 
 using namespace qvl;
 
-TEST(Copy, MovesRegionsAndShiftsRowsInPlace) {
+TEST(Copy, MovesRoisAndShiftsRowsInPlace) {
     test::Random random;
     test::Image<uint8_t> src(7, 5, 3), dst(7, 5, 3);
     src.randomise(random, 0, 255);
@@ -36,7 +36,8 @@ TEST(Copy, FillsWithTheWholePixel) {
     }
 }
 
-TEST(Copy, LargeRegionsArriveWhole) {  // beyond the caches of most processors
+// Larger than the caches of most processors, so that non-temporal stores are used there.
+TEST(Copy, LargeRoisArriveWhole) {
     const int width = 4000, height = 3000;
     std::vector<uint32_t> src(size_t{width} * height), dst(src.size());
     fillRoi(View{src.data(), width * 4}, {width, height}, 0x12345678u);

@@ -4,16 +4,11 @@
 
 #include <cmath>
 
-#include "support/image.h"
+#include "support/view.h"
 
 using namespace qvl;
 
-template <class T>
-static View<T> view(test::Image<T>& image) {
-    return {image.data(), image.step()};
-}
-
-// Of bytes, by shifts.
+// A reference for bytes, written with shifts.
 static int scaledDifference(int from, int less, int scaleFactor) {
     const int d = std::max(from - less, 0), s = scaleFactor;
     if (s < -7) return d > 0 ? 255 : 0;
@@ -26,7 +21,8 @@ TEST(Subtract, EveryPairOfBytesAtEveryScale) {
     less.assign([](int64_t, int64_t y, int64_t) { return y; });
     from.assign([](int64_t x, int64_t, int64_t) { return x % 256; });
     for (int scaleFactor = -9; scaleFactor <= 10; ++scaleFactor) {
-        ASSERT_EQ(QVL_OK, subRoiSfs<uint8_t>(view(less), view(from), view(dst), dst.size(), scaleFactor));
+        ASSERT_EQ(QVL_OK,
+                  subRoiSfs<uint8_t>(viewOf(less), viewOf(from), viewOf(dst), dst.size(), scaleFactor));
         for (int y = 0; y < 256; ++y) {
             for (int x = 0; x < 259; ++x) {
                 ASSERT_EQ(scaledDifference(x % 256, y, scaleFactor), dst.at(x, y))
@@ -52,8 +48,8 @@ static void expectCases(std::initializer_list<Case<T>> cases) {
             less.assign([&](int64_t, int64_t, int64_t) { return c.less; });
             from.assign([&](int64_t, int64_t, int64_t) { return c.from; });
             test::Image<T>& dst = intoFirst ? less : from;
-            ASSERT_EQ(QVL_OK,
-                      (subRoiSfs<T, channels>(view(less), view(from), view(dst), dst.size(), c.scaleFactor)));
+            ASSERT_EQ(QVL_OK, (subRoiSfs<T, channels>(viewOf(less), viewOf(from), viewOf(dst), dst.size(),
+                                                      c.scaleFactor)));
             for (int i = 0; i < 19 * channels; ++i) {
                 ASSERT_EQ(c.expected, (&dst.at(0, 1))[i])
                     << c.from << " - " << c.less << ", scale factor " << c.scaleFactor;

@@ -1,4 +1,4 @@
-// The mean of a window, said plainly.
+// A plain reference for the mean of a window.
 #pragma once
 
 #include "support/correlate.h"
@@ -7,11 +7,11 @@ namespace qvl::test {
 
 // The mean of pixel(x, y) over the window of (x, y). The border surrounds the ROI and what the windows reach
 // beyond its sides in memory.
-template <class Pixel>
-float windowMean(Pixel pixel, int x, int y, QvlSize roi, QvlSize mask, QvlBorderType code, float constant) {
+template <class PixelAt>
+float windowMean(PixelAt pixel, int x, int y, QvlSize roi, QvlSize mask, QvlBorderType code, float constant) {
     const auto source = [=](int p, int size, int window, bool lowInMemory, bool highInMemory) {
         const int low = lowInMemory ? (window - 1) / 2 : 0, high = highInMemory ? window / 2 : 0;
-        const auto inGrown = borderSource(low + p, low + size + high, code & 15, false, false);
+        const auto inGrown = borderSource(low + p, low + size + high, Border{code}.kind(), false, false);
         return inGrown ? std::optional(*inGrown - low) : std::nullopt;
     };
     double sum = 0;

@@ -1,4 +1,4 @@
-// What a linear filter computes, said plainly.
+// A plain reference for linear filters.
 #pragma once
 
 #include "support/border.h"
@@ -17,11 +17,12 @@ struct FilterBorder {
 // The value that a filter sees at (x, y), which may lie outside the image.
 template <class T>
 double pixelAt(const Image<T>& src, int64_t x, int64_t y, int64_t c, const FilterBorder& border) {
-    const auto beyond = [&](QvlBorderType side) { return (border.code & side) != 0; };
-    const auto sx = borderSource(x, src.width(), border.code & 15, beyond(QVL_BORDER_LEFT_IN_MEMORY),
-                                 beyond(QVL_BORDER_RIGHT_IN_MEMORY), border.acrossIntoMemory);
-    const auto sy = borderSource(y, src.height(), border.code & 15, beyond(QVL_BORDER_TOP_IN_MEMORY),
-                                 beyond(QVL_BORDER_BOTTOM_IN_MEMORY), border.downIntoMemory);
+    const QvlBorderType kind = Border{border.code}.kind();
+    const auto inMemory = [&](QvlBorderType side) { return (border.code & side) != 0; };
+    const auto sx = borderSource(x, src.width(), kind, inMemory(QVL_BORDER_LEFT_IN_MEMORY),
+                                 inMemory(QVL_BORDER_RIGHT_IN_MEMORY), border.acrossIntoMemory);
+    const auto sy = borderSource(y, src.height(), kind, inMemory(QVL_BORDER_TOP_IN_MEMORY),
+                                 inMemory(QVL_BORDER_BOTTOM_IN_MEMORY), border.downIntoMemory);
     return sx && sy ? src.at(*sx, *sy, c) : border.constant;
 }
 

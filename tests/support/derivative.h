@@ -1,4 +1,4 @@
-// First derivatives, said plainly.
+// A plain reference for first derivatives.
 #pragma once
 
 #include <vector>

@@ -1,4 +1,5 @@
-// Images and work buffers that notice every byte written, and under the sanitisers read, outside of them.
+// Images and work buffers that fail the test when a byte outside of them is written. Under the sanitisers,
+// reading beyond their memory fails it too.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -22,7 +23,8 @@ namespace qvl::test {
 class Random {
   public:
     explicit Random(uint64_t seed = 1) : state_(seed) {}
-    int64_t operator()(int64_t low, int64_t high) {  // low .. high, both included
+    // A number from low to high, both included.
+    int64_t operator()(int64_t low, int64_t high) {
         state_ = state_ * 6364136223846793005u + 1442695040888963407u;
         return low + static_cast<int64_t>((state_ >> 33) % static_cast<uint64_t>(high - low + 1));
     }
@@ -31,7 +33,7 @@ class Random {
     uint64_t state_;
 };
 
-// Memory between two guards. Its bytes start as 0xCD; `offset` moves the start away from aligned addresses.
+// Memory between two guard zones. Its bytes start as 0xCD; `offset` makes its address unaligned.
 class Guarded {
   public:
     explicit Guarded(int64_t size, int64_t offset = 0)
@@ -63,7 +65,7 @@ class Guarded {
     std::byte* start_;
 };
 
-// A work buffer or prepared object of exactly the reported size, at an odd address.
+// A work buffer, spec or state of exactly the reported size, at an odd address.
 class Buffer : Guarded {
   public:
     explicit Buffer(int64_t size) : Guarded(size, 1) {}
@@ -74,8 +76,8 @@ class Buffer : Guarded {
 };
 
 // An image of width x height pixels with `margin` more on every side for the calls that read beyond the
-// edges. Rows lie apart by an odd number of elements. Only pixels inside the image may be written by the
-// library.
+// edges. The step is an odd number of elements, so rows differ in alignment. The destructor checks that the
+// margin and the padding between the rows are unchanged.
 template <class T>
 class Image {
   public:
@@ -87,17 +89,19 @@ class Image {
           stride_(((width + 2 * margin) * channels + 2) | 1),
           memory_(((height + 2 * margin - 1) * stride_ + (width + 2 * margin) * channels) * sizeof(T)),
           start_(reinterpret_cast<T*>(memory_.data()) + margin * (stride_ + channels)) {
-        remember();
+        takeSnapshot();
     }
     Image(const Image& other) : Image(other.width_, other.height_, other.channels_, other.margin_) {
         assign([&](int64_t x, int64_t y, int64_t c) { return other.at(x, y, c); });
     }
     ~Image() {
-        for (int64_t y = 0; y < height_; ++y) {  // what lies inside may have changed
-            std::memcpy(&before_[(start_ + y * stride_ - first()) * sizeof(T)], start_ + y * stride_,
+        // The pixels inside may have changed: bring them up to date in the snapshot, then compare it whole.
+        for (int64_t y = 0; y < height_; ++y) {
+            std::memcpy(&snapshot_[(start_ + y * stride_ - first()) * sizeof(T)], start_ + y * stride_,
                         rowBytes());
         }
-        EXPECT_EQ(0, std::memcmp(before_.data(), first(), before_.size())) << "written outside of an image";
+        EXPECT_EQ(0, std::memcmp(snapshot_.data(), first(), snapshot_.size()))
+            << "written outside of an image";
     }
 
     // Whole numbers from low to high, margin included.
@@ -113,7 +117,7 @@ class Image {
                     start_[y * stride_ + x * channels_ + c] = value(x, y, c);
             }
         }
-        remember();
+        takeSnapshot();
         return *this;
     }
 
@@ -132,9 +136,9 @@ class Image {
   private:
     int64_t rowBytes() const { return width_ * channels_ * sizeof(T); }
     const T* first() const { return start_ - margin_ * (stride_ + channels_); }
-    void remember() {
+    void takeSnapshot() {
         const auto* bytes = reinterpret_cast<const std::byte*>(first());
-        before_.assign(
+        snapshot_.assign(
             bytes,
             bytes + ((height_ + 2 * margin_ - 1) * stride_ + (width_ + 2 * margin_) * channels_) * sizeof(T));
     }
@@ -142,7 +146,7 @@ class Image {
     int64_t width_, height_, channels_, margin_, stride_;
     Guarded memory_;
     T* start_;
-    std::vector<std::byte> before_;
+    std::vector<std::byte> snapshot_;
 };
 
 }  // namespace qvl::test

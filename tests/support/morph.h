@@ -1,4 +1,4 @@
-// What flat morphology computes, said plainly.
+// A plain reference for flat morphology.
 #pragma once
 
 #include <algorithm>
@@ -10,6 +10,7 @@
 
 namespace qvl::test {
 
+// A structuring element. Its set bytes have different values, as any but 0 must count.
 struct Mask {
     int width, height;
     std::vector<uint8_t> bytes;
@@ -21,7 +22,7 @@ struct Mask {
         }
     }
     bool has(int i, int j) const { return bytes[j * width + i] != 0; }
-    // By 180 degrees about its anchor, which is then the middle of an odd mask.
+    // Rotated by 180 degrees about its anchor. Even sizes grow by one, so that the anchor is the middle.
     Mask turned() const {
         return {width | 1, height | 1,
                 [&](int i, int j) { return i < width && j < height && has(width - 1 - i, height - 1 - j); }};
@@ -30,23 +31,24 @@ struct Mask {
     QvlSizeL sizeL() const { return {width, height}; }
 };
 
-// What dilation and erosion give at (x, y). Where nothing but a neutral border lies under the mask, the value
-// that loses remains.
+// What dilation and erosion give at (x, y). Where nothing but a neutral border lies under the mask, the
+// result is the lowest value of T for dilation and the highest for erosion.
 template <class T>
 T extremeUnder(const Mask& mask, const Image<T>& src, QvlBorderType code, const T* value, bool dilates,
                int64_t x, int64_t y, int64_t c) {
     if (std::count(mask.bytes.begin(), mask.bytes.end(), 0) == mask.width * mask.height)
         return src.at(x, y, c);
-    const QvlBorderType kind = (code & 15) == QVL_BORDER_NEUTRAL ? QVL_BORDER_CONSTANT : code & 15;
+    const bool neutral = Border{code}.kind() == QVL_BORDER_NEUTRAL;
+    const QvlBorderType kind = neutral ? QVL_BORDER_CONSTANT : Border{code}.kind();
     T best = dilates ? std::numeric_limits<T>::lowest() : std::numeric_limits<T>::max();
     for (int j = 0; j < mask.height; ++j) {
-        const auto sy =
-            borderSource(y + j - (mask.height - 1) / 2, src.height(), kind, code & 0x10, code & 0x20);
+        const auto sy = borderSource(y + j - (mask.height - 1) / 2, src.height(), kind,
+                                     code & QVL_BORDER_TOP_IN_MEMORY, code & QVL_BORDER_BOTTOM_IN_MEMORY);
         for (int i = 0; i < mask.width; ++i) {
             if (!mask.has(i, j)) continue;
-            const auto sx =
-                borderSource(x + i - (mask.width - 1) / 2, src.width(), kind, code & 0x40, code & 0x80);
-            if (!(sx && sy) && (code & 15) == QVL_BORDER_NEUTRAL) continue;
+            const auto sx = borderSource(x + i - (mask.width - 1) / 2, src.width(), kind,
+                                         code & QVL_BORDER_LEFT_IN_MEMORY, code & QVL_BORDER_RIGHT_IN_MEMORY);
+            if (!(sx && sy) && neutral) continue;
             const T pixel = sx && sy ? src.at(*sx, *sy, c) : value[c];
             best = dilates ? std::max(best, pixel) : std::min(best, pixel);
         }

@@ -1,4 +1,4 @@
-// Connected regions, said plainly.
+// A plain reference for connected regions.
 #pragma once
 
 #include <cstdint>
@@ -8,8 +8,8 @@
 
 namespace qvl::test {
 
-// The seed and every pixel that chains of 4 or 8 neighbours reach from it, each of which joins(the point
-// before it, its own point).
+// The seed and every pixel that can be reached from it in steps to one of the 4 or 8 neighbours. A step from
+// p to q is allowed where joins(p, q).
 template <class Joins>
 std::vector<QvlPoint> regionOf(QvlPoint seed, QvlSize size, int neighbours, Joins joins) {
     std::vector<bool> taken(size.width * size.height);

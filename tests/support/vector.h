@@ -15,7 +15,7 @@
 
 namespace qvl::test {
 
-// The same bits, so that the zeros differ; only the NaNs are all alike.
+// Whether two values have the same bits, so that +0 and -0 differ. Any two NaNs count as the same.
 template <class T>
 bool same(T a, T b) {
     if constexpr (std::is_floating_point_v<T>) {
@@ -71,8 +71,8 @@ void expectMaps(const Cases<From, To>& cases,
     }
 }
 
-// Runs the work with this MXCSR and expects to find it unchanged afterwards, but for the flags that
-// `mayRaise`.
+// Runs the work with this MXCSR and expects to find it unchanged afterwards, except that the exception flags
+// in `mayRaise` may have been raised.
 inline void withMxcsr(uint32_t callers, const std::function<void()>& work,
                       uint32_t mayRaise = _MM_EXCEPT_MASK & ~_MM_EXCEPT_INVALID) {
     const uint32_t before = _mm_getcsr();
