@@ -10,19 +10,19 @@ QVL_BEGIN_DECLS
 typedef struct QvlConnectedComp {
     double area;     /* pixels that received the new value */
     double value[3]; /* the new value; one-channel forms leave 0 in the others */
-    QvlRect rect; /* the smallest rectangle around these pixels, in coordinates of the region of interest */
+    QvlRect rect;    /* the bounding box of these pixels, in the coordinates of the ROI */
 } QvlConnectedComp;
 
 QVL_LAYOUT(connected_comp, sizeof(QvlConnectedComp) == 48);
 
 /*
  * All fills work in place. 4Con forms join horizontal and vertical neighbours, 8Con forms diagonal ones as
- * well. One buffer serves any number of fills whose regions of interest are no wider and no higher than the
- * one it was sized for.
+ * well. One buffer serves any number of fills whose ROIs are no wider and no higher than the one it was sized
+ * for.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_OUT_OF_RANGE (the seed
- * lies outside of the region of interest). QVL_ERR_SIZE also answers a region of interest whose buffer would
- * need more than 2^31 - 1 bytes, from the queries as from the fills.
+ * Statuses of the fills: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the buffer would need more than 2^31 - 1
+ * bytes), QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_OUT_OF_RANGE (the seed lies outside of the ROI). The size
+ * queries have the first two.
  */
 
 /* The buffer of the plain and the range fills: 6 * width * height + 32 bytes. */
@@ -138,7 +138,7 @@ QVL_API QvlStatus QVL_CALL qvliFloodFill_Range8Con_32f_C3IR(float* pSrcDst, int3
  * Gradient: the pixels that lie from p - minDelta to p + maxDelta in every channel, where p is the neighbour
  * through which they are reached. All comparisons use the values from before the fill.
  *
- * Float tolerances are finite; below 0 they are QVL_ERR_OUT_OF_RANGE.
+ * Float tolerances must be finite. One more status: QVL_ERR_OUT_OF_RANGE (a tolerance below 0).
  */
 QVL_API QvlStatus QVL_CALL qvliFloodFill_Grad4Con_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
                                                           QvlPoint seed, uint8_t newVal, uint8_t minDelta,

@@ -6,18 +6,25 @@
 
 QVL_BEGIN_DECLS
 
+/* Markers from 1 to 253 are the labels of regions, and 0 is to be filled. Two values are special. */
+enum {
+    QVL_SEGMENT_BOUNDARY = 254, /* lies between regions; it grows like one, but loses ties */
+    QVL_SEGMENT_BARRIER = 255   /* neither grows nor is overgrown */
+};
+
 /*
  * Grows the labelled regions of the marker image over its zeros. The pixel that differs least from the
  * neighbour that reached it comes first, and joins the labelled neighbour from which it differs least; with
- * three channels the largest difference counts. Norm 1 is four neighbours, 0 eight.
+ * three channels the largest difference counts. QVL_NORM_L1 means 4 neighbours, QVL_NORM_INF 8.
  *
- * Markers: 0 is to be filled; 1 to 253 are labels; 254 is the label of boundaries, which loses ties; 255 is a
- * barrier. QVL_WATERSHED_LINES_4 and QVL_WATERSHED_LINES_8 turn a pixel that touches another region into a
- * boundary. The outer ring of the image takes no part and comes out as 255, unless nothing could grow: then
- * the marker image stays as it is.
+ * flag: with QVL_WATERSHED_LINES_4 or QVL_WATERSHED_LINES_8, a pixel that has another region among that many
+ * neighbours becomes QVL_SEGMENT_BOUNDARY. LINES_8 wins where both are set, and other bits are ignored.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also where the buffer would pass 2^31 - 1 bytes), QVL_ERR_STEP,
- * QVL_ERR_BAD_ARG (another norm).
+ * The outermost rows and columns of the ROI take no part, not even as markers. They become
+ * QVL_SEGMENT_BARRIER, unless nothing could grow: then the marker image stays as it is.
+ *
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the buffer would need more than 2^31 - 1 bytes),
+ * QVL_ERR_STEP, QVL_ERR_BAD_ARG (norm is neither QVL_NORM_L1 nor QVL_NORM_INF).
  */
 QVL_API QvlStatus QVL_CALL qvliSegmentGradient_8u_C1IR(const uint8_t* pSrc, int32_t srcStep, uint8_t* pMarker,
                                                        int32_t markerStep, QvlSize roiSize, QvlNorm norm,
@@ -26,7 +33,10 @@ QVL_API QvlStatus QVL_CALL qvliSegmentGradient_8u_C3IR(const uint8_t* pSrc, int3
                                                        int32_t markerStep, QvlSize roiSize, QvlNorm norm,
                                                        int32_t flag, uint8_t* pBuffer);
 
-/* The bytes of pBuffer. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */
+/*
+ * The size of pBuffer in bytes.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the size would be more than 2^31 - 1).
+ */
 QVL_API QvlStatus QVL_CALL qvliSegmentGradientGetBufferSize_8u_C1R(QvlSize roiSize, int32_t* pBufferSize);
 QVL_API QvlStatus QVL_CALL qvliSegmentGradientGetBufferSize_8u_C3R(QvlSize roiSize, int32_t* pBufferSize);
 

@@ -11,9 +11,12 @@ QVL_BEGIN_DECLS
  * whose values differ by at most maxPixDiff and that do not hold speckleVal; it is a speckle when it has at
  * most maxSpeckleSize pixels. NaN pixels belong to no region, and a NaN as speckleVal changes nothing.
  *
- * norm is QVL_NORM_L1. The step is not tested: it must hold a row and be a multiple of the element size.
+ * Only neighbours are compared, so a gradual ramp is one region however far its ends differ.
+ *
+ * The step is not tested: it must hold a row and be a multiple of the element size.
+ *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the buffer would need more than 2^31 - 1 bytes),
- * QVL_ERR_NORM.
+ * QVL_ERR_NORM (norm is not QVL_NORM_L1).
  */
 QVL_API QvlStatus QVL_CALL qvliMarkSpeckles_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
                                                     uint8_t speckleVal, int32_t maxSpeckleSize,
@@ -29,8 +32,9 @@ QVL_API QvlStatus QVL_CALL qvliMarkSpeckles_32f_C1IR(float* pSrcDst, int32_t src
                                                      float maxPixDiff, QvlNorm norm, uint8_t* pBuffer);
 
 /*
- * The buffer of speckle marking. dataType: QVL_8U, QVL_16U, QVL_16S or QVL_32F; one channel.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_DATA_TYPE, QVL_ERR_SINGLE_CHANNEL.
+ * The size of pBuffer in bytes.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the size would be more than 2^31 - 1),
+ * QVL_ERR_DATA_TYPE (not QVL_8U, QVL_16U, QVL_16S or QVL_32F), QVL_ERR_SINGLE_CHANNEL (numChannels is not 1).
  */
 QVL_API QvlStatus QVL_CALL qvliMarkSpecklesGetBufferSize(QvlSize roi, QvlDataType dataType,
                                                          int32_t numChannels, int32_t* pBufferSize);

@@ -18,17 +18,17 @@ QvlStatus boundSegments(View<T> image, Size roi, T val, QvlNorm norm) {
 
     const bool diagonal = norm == QVL_NORM_INF;
     for (int64_t y = 0; y < roi.height; ++y) {
-        // A neighbour that holds val, or would lie outside, bounds nothing.
+        // A neighbour that holds val causes no line, so val also stands for those outside of the ROI.
         T* const row = image.row(y);
         const T* const above = y > 0 ? image.row(y - 1) : nullptr;
         const auto upper = [=](int64_t x) { return above != nullptr && x < roi.width ? above[x] : val; };
         T left = val, upperLeft = val, up = upper(0);
         for (int64_t x = 0; x < roi.width; ++x) {
             const T label = row[x], upperRight = upper(x + 1);
-            const auto bounds = [=](T neighbour) { return (neighbour != val) & (neighbour != label); };
-            const bool line =
-                bounds(left) | bounds(up) | (diagonal & (bounds(upperLeft) | bounds(upperRight)));
-            left = line ? val : label;
+            const auto differs = [=](T neighbour) { return (neighbour != val) & (neighbour != label); };
+            const bool isLine =
+                differs(left) | differs(up) | (diagonal & (differs(upperLeft) | differs(upperRight)));
+            left = isLine ? val : label;
             row[x] = left;
             upperLeft = up;
             up = upperRight;

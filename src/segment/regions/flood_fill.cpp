@@ -10,15 +10,16 @@
 namespace qvl {
 namespace {
 
+// The reported size is part of the interface, though less is used.
 constexpr Bytes gradientBufferSize(Size roi) {
     return Bytes(roi.width + 2) * (roi.height + 2) + Bytes(16) * roi.width * roi.height + 64;
 }
 
-// What all fills demand of the arguments that they share.
+// The argument tests that all fills share. `pointers` are the other arguments that may not be null.
 template <size_t channels, class T>
-Check checkFill(View<T> image, Size roi, Bytes bufferSize, QvlPoint seed, const auto*... others) {
+Check checkFill(View<T> image, Size roi, Bytes bufferSize, QvlPoint seed, const auto*... pointers) {
     Check check;
-    check.notNull(image.data, others...);
+    check.notNull(image.data, pointers...);
     check.size(roi);
     check.require(bufferSize.fits<int32_t>(), QVL_ERR_SIZE);
     check.steps(roi.width, channels * sizeof(T), image.step);
@@ -28,13 +29,14 @@ Check checkFill(View<T> image, Size roi, Bytes bufferSize, QvlPoint seed, const 
     return check;
 }
 
+// The same image, with a whole pixel as its element.
 template <size_t channels, class T>
-View<Values<T, channels>> joined(View<T> image) {
+View<Values<T, channels>> asPixels(View<T> image) {
     return {reinterpret_cast<Values<T, channels>*>(image.data), image.step};
 }
 
 template <size_t channels, class T>
-Values<T, channels> load(const T* values) {
+Values<T, channels> loadPixel(const T* values) {
     Values<T, channels> v;
     std::copy_n(values, channels, v.begin());
     return v;
@@ -51,18 +53,20 @@ QvlConnectedComp recordOf(const Region& region, const Values<T, channels>& value
     return record;
 }
 
-template <int neighbours, size_t channels, class T>
-QvlStatus floodFill(View<T> pixels, Size roi, QvlPoint seed, const T* newVal, QvlConnectedComp* record,
+template <int connectivity, size_t channels, class T>
+QvlStatus floodFill(View<T> srcDst, Size roi, QvlPoint seed, const T* newVal, QvlConnectedComp* record,
                     uint8_t* buffer) {
-    const Check check = checkFill<channels>(pixels, roi, fillBufferSize(roi), seed, newVal, record, buffer);
+    const Check check = checkFill<channels>(srcDst, roi, fillBufferSize(roi), seed, newVal, record, buffer);
     if (check.failed()) return check.status();
 
-    const auto image = joined<channels>(pixels);
-    const auto old = image.row(seed.y)[seed.x], value = load<channels>(newVal);
+    const auto image = asPixels<channels>(srcDst);
+    const auto old = image.row(seed.y)[seed.x], value = loadPixel<channels>(newVal);
+
+    // A NaN counts as no difference.
     bool changes = false;
     for (size_t c = 0; c < channels; ++c) changes |= value[c] < old[c] || value[c] > old[c];
     if (!changes) return QVL_OK;
-    *record = recordOf(fillRegion<neighbours>(image, roi, seed, Band{old, old}, value, buffer), value);
+    *record = recordOf(fillRegion<connectivity>(image, roi, seed, Band{old, old}, value, buffer), value);
     return QVL_OK;
 }
 
@@ -81,40 +85,41 @@ Band<T, channels> bandAround(const Values<T, channels>& v, const T* below, const
     return band;
 }
 
-// Painted pixels would be found again when the new value lies in the band: fill a map of the band first.
-template <int neighbours, class T, size_t channels>
+// For a new value that lies in the band, where painted pixels would be found again. The fill runs on a mask
+// of the pixels in the band, and the image is painted afterwards.
+template <int connectivity, class T, size_t channels>
 Region fillWithinBand(View<Values<T, channels>> image, Size roi, QvlPoint seed, Band<T, channels> band,
                       Values<T, channels> value, uint8_t* buffer) {
     using Mark = Values<uint8_t, 1>;
     constexpr Mark candidate{1}, filled{2};
-    const View map{reinterpret_cast<Mark*>(buffer), static_cast<ptrdiff_t>(roi.width)};
+    const View mask{reinterpret_cast<Mark*>(buffer), static_cast<ptrdiff_t>(roi.width)};
     for (int64_t y = 0; y < roi.height; ++y) {
         const Values<T, channels>* const from = image.row(y);
-        Mark* const to = map.row(y);
+        Mark* const to = mask.row(y);
         for (int64_t x = 0; x < roi.width; ++x) to[x] = {band.holds(from[x])};
     }
-    const Region region = fillRegion<neighbours>(map, roi, seed, Band{candidate, candidate}, filled,
-                                                 buffer + roi.width * roi.height);
+    const Region region = fillRegion<connectivity>(mask, roi, seed, Band{candidate, candidate}, filled,
+                                                   buffer + roi.width * roi.height);
     for (int64_t y = region.top; y < region.bottom; ++y) {
         for (int64_t x = region.left; x < region.right; ++x) {
-            if (map.row(y)[x][0] == filled[0]) image.row(y)[x] = value;
+            if (mask.row(y)[x][0] == filled[0]) image.row(y)[x] = value;
         }
     }
     return region;
 }
 
-template <int neighbours, size_t channels, class T>
-QvlStatus floodFillRange(View<T> pixels, Size roi, QvlPoint seed, const T* newVal, const T* minDelta,
+template <int connectivity, size_t channels, class T>
+QvlStatus floodFillRange(View<T> srcDst, Size roi, QvlPoint seed, const T* newVal, const T* minDelta,
                          const T* maxDelta, QvlConnectedComp* record, uint8_t* buffer) {
-    const Check check = checkFill<channels>(pixels, roi, fillBufferSize(roi), seed, newVal, minDelta,
+    const Check check = checkFill<channels>(srcDst, roi, fillBufferSize(roi), seed, newVal, minDelta,
                                             maxDelta, record, buffer);
     if (check.failed()) return check.status();
 
-    const auto image = joined<channels>(pixels);
-    const auto value = load<channels>(newVal);
+    const auto image = asPixels<channels>(srcDst);
+    const auto value = loadPixel<channels>(newVal);
     const auto band = bandAround(image.row(seed.y)[seed.x], minDelta, maxDelta);
     const auto fill =
-        band.holds(value) ? fillWithinBand<neighbours, T, channels> : fillRegion<neighbours, T, channels>;
+        band.holds(value) ? fillWithinBand<connectivity, T, channels> : fillRegion<connectivity, T, channels>;
     *record = recordOf(fill(image, roi, seed, band, value, buffer), value);
     return QVL_OK;
 }
@@ -131,10 +136,10 @@ bool follows(T from, T to, T below, T above) {
     }
 }
 
-template <int neighbours, size_t channels, class T>
-QvlStatus floodFillGradient(View<T> pixels, Size roi, QvlPoint seed, const T* newVal, const T* minDelta,
+template <int connectivity, size_t channels, class T>
+QvlStatus floodFillGradient(View<T> srcDst, Size roi, QvlPoint seed, const T* newVal, const T* minDelta,
                             const T* maxDelta, QvlConnectedComp* record, uint8_t* buffer) {
-    Check check = checkFill<channels>(pixels, roi, gradientBufferSize(roi), seed, newVal, minDelta, maxDelta,
+    Check check = checkFill<channels>(srcDst, roi, gradientBufferSize(roi), seed, newVal, minDelta, maxDelta,
                                       record, buffer);
     const auto valid = [](const T* deltas) {
         return std::none_of(deltas, deltas + channels, [](T delta) { return delta < 0; });
@@ -143,18 +148,16 @@ QvlStatus floodFillGradient(View<T> pixels, Size roi, QvlPoint seed, const T* ne
     if (check.failed()) return check.status();
 
     using P = Values<T, channels>;
-    const P value = load<channels>(newVal);
-    const auto joins = [below = load<channels>(minDelta), above = load<channels>(maxDelta)](const P& from,
-                                                                                            const P& to) {
+    const P value = loadPixel<channels>(newVal);
+    const P below = loadPixel<channels>(minDelta), above = loadPixel<channels>(maxDelta);
+    const auto joins = [=](const P& from, const P& to) {
         for (size_t c = 0; c < channels; ++c) {
             if (!follows(from[c], to[c], below[c], above[c])) return false;
         }
         return true;
     };
-    const auto image = joined<channels>(pixels);
-    RegionGrower grower(roi, buffer);
-    *record = recordOf(grower.grow<neighbours, P>(image, seed, joins), value);
-    grower.paint(image, value);
+    *record = recordOf(growRegion<connectivity>(asPixels<channels>(srcDst), roi, seed, joins, value, buffer),
+                       value);
     return QVL_OK;
 }
 
@@ -170,10 +173,10 @@ QvlStatus qvliFloodFillGetSize_Grad(QvlSize roi, int32_t* pBufferSize) {
     return reportForRegion(roi, gradientBufferSize(roi), pBufferSize);
 }
 
-#define FLOOD_FILL_C1(name, T, neighbours)                                                               \
-    QvlStatus name(T* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed, T newVal,                 \
-                   QvlConnectedComp* pRegion, uint8_t* pBuffer) {                                        \
-        return floodFill<neighbours, 1, T>({pSrcDst, srcDstStep}, roi, seed, &newVal, pRegion, pBuffer); \
+#define FLOOD_FILL_C1(name, T, connectivity)                                                               \
+    QvlStatus name(T* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed, T newVal,                   \
+                   QvlConnectedComp* pRegion, uint8_t* pBuffer) {                                          \
+        return floodFill<connectivity, 1, T>({pSrcDst, srcDstStep}, roi, seed, &newVal, pRegion, pBuffer); \
     }
 FLOOD_FILL_C1(qvliFloodFill_4Con_8u_C1IR, uint8_t, 4)
 FLOOD_FILL_C1(qvliFloodFill_8Con_8u_C1IR, uint8_t, 8)
@@ -184,10 +187,10 @@ FLOOD_FILL_C1(qvliFloodFill_8Con_32s_C1IR, int32_t, 8)
 FLOOD_FILL_C1(qvliFloodFill_4Con_32f_C1IR, float, 4)
 FLOOD_FILL_C1(qvliFloodFill_8Con_32f_C1IR, float, 8)
 
-#define FLOOD_FILL_C3(name, T, neighbours)                                                              \
-    QvlStatus name(T* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed, const T newVal[3],       \
-                   QvlConnectedComp* pRegion, uint8_t* pBuffer) {                                       \
-        return floodFill<neighbours, 3, T>({pSrcDst, srcDstStep}, roi, seed, newVal, pRegion, pBuffer); \
+#define FLOOD_FILL_C3(name, T, connectivity)                                                              \
+    QvlStatus name(T* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed, const T newVal[3],         \
+                   QvlConnectedComp* pRegion, uint8_t* pBuffer) {                                         \
+        return floodFill<connectivity, 3, T>({pSrcDst, srcDstStep}, roi, seed, newVal, pRegion, pBuffer); \
     }
 FLOOD_FILL_C3(qvliFloodFill_4Con_8u_C3IR, uint8_t, 4)
 FLOOD_FILL_C3(qvliFloodFill_8Con_8u_C3IR, uint8_t, 8)
@@ -196,11 +199,11 @@ FLOOD_FILL_C3(qvliFloodFill_8Con_16u_C3IR, uint16_t, 8)
 FLOOD_FILL_C3(qvliFloodFill_4Con_32f_C3IR, float, 4)
 FLOOD_FILL_C3(qvliFloodFill_8Con_32f_C3IR, float, 8)
 
-#define FLOOD_FILL_BAND_C1(name, fill, T, neighbours)                                                  \
-    QvlStatus name(T* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed, T newVal, T minDelta,   \
-                   T maxDelta, QvlConnectedComp* pRegion, uint8_t* pBuffer) {                          \
-        return fill<neighbours, 1, T>({pSrcDst, srcDstStep}, roi, seed, &newVal, &minDelta, &maxDelta, \
-                                      pRegion, pBuffer);                                               \
+#define FLOOD_FILL_BAND_C1(name, fill, T, connectivity)                                                  \
+    QvlStatus name(T* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed, T newVal, T minDelta,     \
+                   T maxDelta, QvlConnectedComp* pRegion, uint8_t* pBuffer) {                            \
+        return fill<connectivity, 1, T>({pSrcDst, srcDstStep}, roi, seed, &newVal, &minDelta, &maxDelta, \
+                                        pRegion, pBuffer);                                               \
     }
 FLOOD_FILL_BAND_C1(qvliFloodFill_Range4Con_8u_C1IR, floodFillRange, uint8_t, 4)
 FLOOD_FILL_BAND_C1(qvliFloodFill_Range8Con_8u_C1IR, floodFillRange, uint8_t, 8)
@@ -215,11 +218,11 @@ FLOOD_FILL_BAND_C1(qvliFloodFill_Grad8Con_16u_C1IR, floodFillGradient, uint16_t,
 FLOOD_FILL_BAND_C1(qvliFloodFill_Grad4Con_32f_C1IR, floodFillGradient, float, 4)
 FLOOD_FILL_BAND_C1(qvliFloodFill_Grad8Con_32f_C1IR, floodFillGradient, float, 8)
 
-#define FLOOD_FILL_BAND_C3(name, fill, T, neighbours)                                                        \
-    QvlStatus name(T* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed, const T newVal[3],            \
-                   const T minDelta[3], const T maxDelta[3], QvlConnectedComp* pRegion, uint8_t* pBuffer) {  \
-        return fill<neighbours, 3, T>({pSrcDst, srcDstStep}, roi, seed, newVal, minDelta, maxDelta, pRegion, \
-                                      pBuffer);                                                              \
+#define FLOOD_FILL_BAND_C3(name, fill, T, connectivity)                                                     \
+    QvlStatus name(T* pSrcDst, int32_t srcDstStep, QvlSize roi, QvlPoint seed, const T newVal[3],           \
+                   const T minDelta[3], const T maxDelta[3], QvlConnectedComp* pRegion, uint8_t* pBuffer) { \
+        return fill<connectivity, 3, T>({pSrcDst, srcDstStep}, roi, seed, newVal, minDelta, maxDelta,       \
+                                        pRegion, pBuffer);                                                  \
     }
 FLOOD_FILL_BAND_C3(qvliFloodFill_Range4Con_8u_C3IR, floodFillRange, uint8_t, 4)
 FLOOD_FILL_BAND_C3(qvliFloodFill_Range8Con_8u_C3IR, floodFillRange, uint8_t, 8)

@@ -46,8 +46,7 @@ QvlStatus labelMarkers(View<const S> src, View<T> dst, Size roi, int32_t minLabe
     const uint32_t labelCount = maxLabel - minLabel + 1;
     const auto clearRow = [=](int64_t y) { std::fill_n(dst.row(y), roi.width, T{0}); };
     const auto labelRun = [=](Run run, uint32_t region) {
-        std::fill(dst.row(run.y) + run.x, dst.row(run.y) + run.end,
-                  static_cast<T>(minLabel + region % labelCount));
+        paintRun(dst, run, static_cast<T>(minLabel + region % labelCount));
     };
     regions.eachRun(labelRun, clearRow);
     *pNumber = static_cast<int32_t>(regions.count());

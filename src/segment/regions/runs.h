@@ -6,6 +6,7 @@
 #include <cstdint>
 
 #include "core/bytes.h"
+#include "image/view.h"
 
 namespace qvl {
 
@@ -18,14 +19,19 @@ struct Run {
     int64_t x, end, y;
 };
 
+template <class P>
+void paintRun(View<P> image, Run run, P value) {
+    std::fill(image.row(run.y) + run.x, image.row(run.y) + run.end, value);
+}
+
 // A list or stack of runs, 8 bytes each, of an image whose pixels can be counted in 32 bits.
 class Runs {
   public:
+    // `first` is the index y * width + x of the first pixel.
     struct Packed {
-        uint32_t first, length;  // the first pixel counts from the start of the image, row by row
+        uint32_t first, length;
     };
 
-    Runs() = default;
     Runs(Packed* memory, int64_t imageWidth) : packed_(memory), width_(static_cast<uint32_t>(imageWidth)) {}
 
     int64_t count() const { return count_; }
@@ -39,18 +45,17 @@ class Runs {
                              static_cast<uint32_t>(run.end - run.x)};
     }
     Run pop() { return (*this)[--count_]; }
-    void clear() { count_ = 0; }
 
   private:
-    Packed* packed_ = nullptr;
-    uint32_t width_ = 1;
+    Packed* packed_;
+    uint32_t width_;
     int64_t count_ = 0;
 };
 
-// How many pixels a fill has changed, and the smallest rectangle around them.
+// How many pixels a fill has changed, and their bounding box, in which `right` and `bottom` are exclusive.
 struct Region {
     int64_t area = 0;
-    int64_t left = INT32_MAX, top = INT32_MAX, right = 0, bottom = 0;  // the last two lie just outside
+    int64_t left = INT32_MAX, top = INT32_MAX, right = 0, bottom = 0;
 
     void add(const Run& run) {
         area += run.end - run.x;

@@ -1,4 +1,4 @@
-// Fills connected pixels whose values lie in a band.
+// The scan-line flood fill, for connected pixels whose values lie in a band.
 #pragma once
 
 #include "core/work_buffer.h"
@@ -25,20 +25,22 @@ struct Band {
 template <class T, size_t channels>
 Band(Values<T, channels>, Values<T, channels>) -> Band<T, channels>;
 
-// What the buffer of a fill holds, in bytes.
+// The reported size of the buffer of the plain and range fills, and of marker labelling.
 constexpr Bytes fillBufferSize(Size roi) { return Bytes(6) * roi.width * roi.height + 32; }
 
 // Gives `value`, which lies outside of the band, to the seed pixel and to all pixels of the band that are
 // connected with it through 4 or 8 neighbours.
 //
-// Painted runs wait on a stack until their neighbouring rows are searched. 5 * width * height + 32 bytes hold
-// them always. A row has room for (width + 1) / 2 runs, so this is plain for widths of 2 and from 4 on. Where
-// the width is 3, a row with two waiting runs lies beside a row with one at most: the run that found them
-// waits no longer. Where it is 1, two wait at most.
-template <int neighbours, class T, size_t channels>
+// Painted runs wait on a stack until the rows above and below them are searched. The stack never needs more
+// than 5 * width * height + 32 bytes, at 8 bytes a run:
+// - A row has at most (width + 1) / 2 runs, which proves it for the width 2 and for widths from 4 on.
+// - At width 3, a row with two waiting runs lies beside a row with at most one, since the run that found them
+//   has left the stack.
+// - At width 1, at most two runs wait.
+template <int connectivity, class T, size_t channels>
 Region fillRegion(View<Values<T, channels>> image, Size roi, QvlPoint seed, Band<T, channels> band,
                   Values<T, channels> value, uint8_t* buffer) {
-    constexpr int64_t reach = neighbours == 8 ? 1 : 0;
+    constexpr int64_t reach = connectivity == 8 ? 1 : 0;
     const auto inside = [band](const Values<T, channels>& v) { return band.holds(v); };
     const auto outside = [band](const Values<T, channels>& v) { return !band.holds(v); };
     Runs waiting(WorkBuffer(buffer).take<Runs::Packed>(0), roi.width);

@@ -10,6 +10,7 @@
 namespace qvl {
 namespace {
 
+// The reported size is part of the interface, though less is used.
 constexpr Bytes speckleBufferSize(Size roi) { return Bytes(13) * roi.width * roi.height + 64; }
 
 // Infinities of one sign are close. The difference of two integers fits the unsigned type of their width.
@@ -51,8 +52,7 @@ QvlStatus markSpeckles(View<T> image, Size roi, T speckleVal, int32_t maxSpeckle
     std::fill_n(areas, regions.count(), 0);
     regions.eachRun([=](Run run, uint32_t region) { areas[region] += run.end - run.x; });
     regions.eachRun([=](Run run, uint32_t region) {
-        if (areas[region] <= maxSpeckleSize)
-            std::fill(image.row(run.y) + run.x, image.row(run.y) + run.end, speckleVal);
+        if (areas[region] <= maxSpeckleSize) paintRun(image, run, speckleVal);
     });
     return QVL_OK;
 }

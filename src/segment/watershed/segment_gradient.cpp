@@ -9,20 +9,23 @@
 #include "core/work_buffer.h"
 #include "image/copy.h"
 #include "image/neighbours.h"
+#include "segment/watershed/region_around.h"
 
 namespace qvl {
 namespace {
 
-// 256 queues, one for each level. A pixel waits at most once, so its index is all that a queue keeps of it.
+// A first-in, first-out queue for each of 256 levels. A pixel is queued at most once, so the queues are
+// linked lists through one array.
 class LevelQueues {
   public:
-    // `next` has an entry for each pixel: who follows it in its queue.
+    // `next` has an entry for each pixel: the pixel that follows it in its queue.
     explicit LevelQueues(uint32_t* next) : next_(next) {}
 
     void push(int level, uint32_t pixel) {
         Queue& queue = queues_[level];
         const uint64_t bit = uint64_t{1} << (level % 64);
-        (waiting_[level / 64] & bit ? next_[queue.last] : queue.first) = pixel;
+        uint32_t& link = waiting_[level / 64] & bit ? next_[queue.last] : queue.first;
+        link = pixel;
         queue.last = pixel;
         waiting_[level / 64] |= bit;
     }
@@ -38,7 +41,7 @@ class LevelQueues {
         return none;
     }
 
-    // The pixel that came first to this level, where one waits.
+    // Takes the first pixel from a queue that is not empty.
     uint32_t pop(int level) {
         Queue& queue = queues_[level];
         const uint32_t pixel = queue.first;
@@ -51,7 +54,7 @@ class LevelQueues {
         return pixel;
     }
 
-    // Who will probably come next at this level, to fetch what lies around it in time.
+    // The pixel that will probably be next, for prefetching.
     uint32_t upcoming(int level) const { return queues_[level].first; }
 
   private:
@@ -59,7 +62,7 @@ class LevelQueues {
         uint32_t first, last;
     };
     Queue queues_[256];
-    uint64_t waiting_[4] = {};
+    uint64_t waiting_[4] = {};  // a bit for each queue that is not empty
     uint32_t* next_;
 };
 
@@ -69,10 +72,23 @@ void prefetchAround(const T* pixel, ptrdiff_t stride) {
     __builtin_prefetch(pixel + stride);
 }
 
-constexpr uint8_t boundary = 254, barrier = 255;
+constexpr uint8_t boundary = QVL_SEGMENT_BOUNDARY, barrier = QVL_SEGMENT_BARRIER;
 
+// Whether a pixel can be joined: it belongs to a region or to a boundary.
+bool isLabel(uint8_t value) { return value != 0 && value != barrier; }
+
+// A pixel joins the neighbour of the lowest rank, which one minimum finds without a branch. From the highest
+// bits down: it has a label, it differs least, it is no boundary, it comes last. The lowest byte is its
+// label.
+uint32_t rankOf(uint8_t label, int difference, int index) {
+    return uint32_t{!isLabel(label)} << 31 | difference << 16 | (label == boundary) << 15 | (7 - index) << 8 |
+           label;
+}
+
+// The reported size is part of the interface, though less is used.
 Bytes bufferSize(Size roi) { return Bytes(roi.width) * roi.height * 17 + 115; }
 
+// The largest difference in any channel.
 template <int channels>
 int difference(const uint8_t* a, const uint8_t* b) {
     int largest = std::abs(a[0] - b[0]);
@@ -83,8 +99,9 @@ int difference(const uint8_t* a, const uint8_t* b) {
     return largest;
 }
 
+// `lineNeighbours` tells among how many neighbours a second region makes a pixel a boundary: 4, 8 or 0.
 template <int channels, int connectivity>
-void grow(View<const uint8_t> src, View<uint8_t> marker, Size roi, int touching, uint8_t* buffer) {
+void grow(View<const uint8_t> src, View<uint8_t> marker, Size roi, int lineNeighbours, uint8_t* buffer) {
     const int64_t width = roi.width, count = width * roi.height;
     WorkBuffer work(buffer);
     LevelQueues queues(work.take<uint32_t>(count));
@@ -93,58 +110,56 @@ void grow(View<const uint8_t> src, View<uint8_t> marker, Size roi, int touching,
     copyRoi<uint8_t>(marker, {labels, width}, roi);
     copyRoi<uint8_t>(src, {colours, width * channels}, {width * channels, roi.height});
 
-    // The outer ring becomes a barrier: no pixel that grows needs to look for the edge.
+    // The outer ring becomes a barrier, so every pixel that grows has all its neighbours.
     std::fill_n(labels, width, barrier);
     std::fill_n(labels + count - width, width, barrier);
     for (int64_t y = 0; y < roi.height; ++y) labels[y * width] = labels[(y + 1) * width - 1] = barrier;
 
-    const auto neighbour = neighbours(width);
-    const auto across = [=](int64_t p, int64_t q) {
+    const Neighbours neighbour = neighbours(width);
+    const auto differenceOf = [=](int64_t p, int64_t q) {
         return difference<channels>(colours + p * channels, colours + q * channels);
     };
-    const auto isLabel = [](uint8_t value) { return static_cast<uint8_t>(value - 1) < barrier - 1; };
 
+    // Queues the free pixels beside a label. A queued pixel counts as a barrier until its turn comes.
     for (int64_t y = 1; y < roi.height - 1; ++y) {
         for (int64_t p = y * width + 1; p < (y + 1) * width - 1; ++p) {
             if (labels[p] != 0) continue;
             int least = LevelQueues::none;
             for (int i = 0; i < connectivity; ++i) {
                 const int64_t q = p + neighbour[i];
-                if (isLabel(labels[q])) least = std::min(least, across(p, q));
+                if (isLabel(labels[q])) least = std::min(least, differenceOf(p, q));
             }
             if (least == LevelQueues::none) continue;
             queues.push(least, p);
-            labels[p] = barrier;  // until its turn
+            labels[p] = barrier;
         }
     }
     if (queues.lowest() == LevelQueues::none) return;
 
+    // The first pixel of the lowest queue joins a neighbour, and queues its free neighbours.
     for (int level; (level = queues.lowest()) != LevelQueues::none;) {
         const int64_t p = queues.pop(level), upcoming = queues.upcoming(level);
         prefetchAround(labels + upcoming, width);
         prefetchAround(colours + upcoming * channels, width * channels);
 
-        // The smallest number belongs to the neighbour that the pixel joins: the one that differs least; of
-        // several no boundary, if possible, and the last.
-        unsigned join = ~0u, free = 0;
-        int steps[connectivity];
+        uint32_t lowestRank = UINT32_MAX, freeNeighbours = 0;
+        int differences[connectivity];
         for (int i = 0; i < connectivity; ++i) {
             const int64_t q = p + neighbour[i];
             const uint8_t other = labels[q];
-            steps[i] = across(p, q);
-            const unsigned rank = steps[i] << 16 | (other == boundary) << 15 | (7 - i) << 8 | other;
-            const unsigned bid = rank | unsigned{!isLabel(other)} << 31;
-            join = bid < join ? bid : join;
-            free |= unsigned{other == 0} << i;
+            differences[i] = differenceOf(p, q);
+            const uint32_t rank = rankOf(other, differences[i], i);
+            lowestRank = rank < lowestRank ? rank : lowestRank;
+            freeNeighbours |= uint32_t{other == 0} << i;
         }
-        for (; free != 0; free &= free - 1) {
-            const int i = std::countr_zero(free);
-            queues.push(steps[i], p + neighbour[i]);
+        for (; freeNeighbours != 0; freeNeighbours &= freeNeighbours - 1) {
+            const int i = std::countr_zero(freeNeighbours);
+            queues.push(differences[i], p + neighbour[i]);
             labels[p + neighbour[i]] = barrier;
         }
-        const uint8_t label = join;
-        labels[p] = touching && label != boundary
-                        ? regionAround(labels + p, neighbour, touching, label, boundary)
+        const uint8_t label = lowestRank & 0xFF;
+        labels[p] = lineNeighbours != 0 && label != boundary
+                        ? regionAround(labels + p, neighbour, lineNeighbours, label, boundary)
                         : label;
     }
     copyRoi<uint8_t>({labels, width}, marker, roi);
@@ -162,9 +177,9 @@ QvlStatus segmentGradient(View<const uint8_t> src, View<uint8_t> marker, Size ro
     check.require(norm == QVL_NORM_INF || norm == QVL_NORM_L1, QVL_ERR_BAD_ARG);
     if (check.failed()) return check.status();
 
-    const int touching = flag & QVL_WATERSHED_LINES_8 ? 8 : flag & QVL_WATERSHED_LINES_4 ? 4 : 0;
-    norm == QVL_NORM_L1 ? grow<channels, 4>(src, marker, roi, touching, buffer)
-                        : grow<channels, 8>(src, marker, roi, touching, buffer);
+    const int lineNeighbours = flag & QVL_WATERSHED_LINES_8 ? 8 : flag & QVL_WATERSHED_LINES_4 ? 4 : 0;
+    norm == QVL_NORM_L1 ? grow<channels, 4>(src, marker, roi, lineNeighbours, buffer)
+                        : grow<channels, 8>(src, marker, roi, lineNeighbours, buffer);
     return QVL_OK;
 }
 

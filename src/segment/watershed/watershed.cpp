@@ -7,16 +7,16 @@
 namespace qvl {
 namespace {
 
-// Serves every algorithm, so that callers need not choose before they ask.
+// One size serves every algorithm. The reported size is part of the interface, though less is used.
 template <class Source, class Label>
 Bytes bufferSize(Size roi) {
     const Bytes w = roi.width, h = roi.height;
     if constexpr (std::same_as<Source, float>) {
         return h * w.roundedUp(4) * 9 + h + 66;
     } else {
-        const Bytes queues = (w * h + 3) * 16 + (w + 2) * (h + 2) * sizeof(Label);
-        const Bytes passes = (h * 6 + 2) * (w * sizeof(Label)).roundedUp(32) + h + 66;
-        return std::max(queues, passes);
+        const Bytes forQueue = (w * h + 3) * 16 + (w + 2) * (h + 2) * sizeof(Label);
+        const Bytes forRaster = (h * 6 + 2) * (w * sizeof(Label)).roundedUp(32) + h + 66;
+        return std::max(forQueue, forRaster);
     }
 }
 
@@ -34,7 +34,8 @@ QvlStatus watershed(View<const Source> src, View<Label> marker, Size roi, QvlNor
     check.aligned(sizeof(Label), marker.step);
     if (std::same_as<Source, float>) check.require(!isQueue, QVL_ERR_MODE);
     check.require(isQueue || isRaster, QVL_ERR_BAD_ARG);
-    check.require(norm >= 0 && norm <= (isQueue ? 1 : 3), QVL_ERR_BAD_ARG);
+    const bool isRasterNorm = norm == QVL_NORM_L2 || norm == QVL_WATERSHED_NORM_EUCLIDEAN;
+    check.require(norm == QVL_NORM_INF || norm == QVL_NORM_L1 || (isRasterNorm && !isQueue), QVL_ERR_BAD_ARG);
     if (check.failed()) return check.status();
 
     if constexpr (!std::same_as<Source, float>) {

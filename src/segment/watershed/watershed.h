@@ -1,4 +1,4 @@
-// The ways of flooding a relief from markers, behind one front that has checked the arguments.
+// The watershed algorithms. watershed.cpp checks the arguments and chooses one.
 #pragma once
 
 #include "core/bytes.h"

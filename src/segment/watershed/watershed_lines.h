@@ -1,4 +1,4 @@
-// Lines between regions.
+// The lines of the raster watersheds, drawn after the flood.
 #pragma once
 
 #include <limits>
@@ -28,6 +28,7 @@ void markLines(View<Label> labels, Size size, bool diagonals, Compare firstIsHig
 
     const int64_t last = size.width - 1;
     for (int64_t y = 0; y < size.height; ++y) {
+        // Vertical and horizontal pairs. A pixel that has just become a line starts no further pair.
         int64_t x = 0;
         while (x < last) {
             if (separateFromAbove(x, x, y)) {
@@ -40,6 +41,7 @@ void markLines(View<Label> labels, Size size, bool diagonals, Compare firstIsHig
             if (x == last) separateFromAbove(x, x, y);
             continue;
         }
+        // Diagonal pairs.
         for (x = 0; x <= last; ++x) {
             if (labels.row(y)[x] == line) continue;
             if (x > 0 && separateFromAbove(x - 1, x, y)) continue;

@@ -1,4 +1,10 @@
-// What the watersheds in passes over 8-bit and float images have in common.
+// What the raster watersheds of 8-bit and of float images have in common.
+//
+// Each pixel has a key: the level to which the water must rise to reach it from a seed and, to divide
+// plateaus, the distance that the water has covered at that level. A neighbour offers its own key plus one
+// step. A pixel takes an offer that is earlier than its key, together with the label, and that neighbour
+// becomes its parent. Passes down and up the image, with two scans of each row, repeat this until nothing
+// changes. The first of equal offers wins, so the order of the visits is part of the result.
 #pragma once
 
 #include <array>
@@ -15,8 +21,8 @@ namespace qvl {
 
 enum class Metric { fourNeighbours, eightNeighbours, euclidean };
 
-// Calls flood<metric>(straight, diagonal) with what a norm stands for: a metric and its steps. `unit` is the
-// length of a pixel for the Euclidean one.
+// Calls flood<metric>(straight, diagonal) with the metric of a norm and the lengths of its two steps. The
+// Euclidean metric measures in 1 / unit pixel.
 template <class Flood>
 void withMetric(QvlNorm norm, int64_t width, int unit, Flood flood) {
     if (norm == QVL_NORM_L1 || width == 1) {
@@ -30,8 +36,8 @@ void withMetric(QvlNorm norm, int64_t width, int unit, Flood flood) {
     }
 }
 
-// The Euclidean metric measures in 1 / unit pixel. Where the neighbours beside a pixel and above or below it
-// have distances that differ by d < unit, the pixel lies this much further than the nearer one:
+// The solution of the eikonal equation. Where the distances of a horizontal and a vertical neighbour differ
+// by d < unit, the pixel lies this much further than the nearer one:
 // (d + sqrt(2 unit^2 - d^2)) / 2, rounded to nearest. The root's fraction does not change that.
 template <int unit>
 constexpr auto euclideanSteps = [] {
@@ -48,13 +54,13 @@ constexpr auto euclideanSteps = [] {
 // region follows it.
 constexpr uint8_t parentAt(int dx, int dy) { return 3 * dy + dx + 4; }
 
-// The way from a pixel to its parent where rows lie `stride` elements apart.
-constexpr std::array<ptrdiff_t, 9> waysToParents(ptrdiff_t stride) {
-    std::array<ptrdiff_t, 9> ways{};
+// The offset of the parent for each of these codes, where rows lie `stride` elements apart.
+constexpr std::array<ptrdiff_t, 9> parentOffsets(ptrdiff_t stride) {
+    std::array<ptrdiff_t, 9> offsets{};
     for (int dy = -1; dy <= 1; ++dy) {
-        for (int dx = -1; dx <= 1; ++dx) ways[parentAt(dx, dy)] = dy * stride + dx;
+        for (int dx = -1; dx <= 1; ++dx) offsets[parentAt(dx, dy)] = dy * stride + dx;
     }
-    return ways;
+    return offsets;
 }
 
 // The next of the positions x, x + step, ... before `end` whose byte has a bit of `mark`; step is 1 or -1.
@@ -69,27 +75,27 @@ inline int64_t nextMarked(const uint8_t* bytes, uint8_t mark, int64_t x, int64_t
     return x;
 }
 
-// Passes down and up the image until one up changes nothing. visitRow(y, dy, first) lets row y listen to row
-// y + dy and returns whether a pixel changed; dy is 0 where there is no such row. The first pass in each
-// direction visits every row, later ones those that changed or lie beside a change: `rows` has a byte for
-// each row, and for one before the first and one behind the last.
+// Passes down and up the image until a pass up changes nothing. visitRow(y, dy, firstPass) makes row y read
+// the offers of row y + dy and returns whether a pixel changed; dy is 0 where there is no such row. The first
+// pass in each direction visits every row, later ones only rows that changed or lie beside a change.
+// `rowIsDue` is working memory for the rows -1 to height.
 template <class VisitRow>
-void passUntilStable(int64_t height, uint8_t* rows, VisitRow visitRow) {
-    const auto visit = [&](int64_t y, int dy, bool first) {
-        if (!first && !rows[y]) return false;
-        const bool changed = visitRow(y, dy, first);
-        rows[y - 1] |= changed;
-        rows[y] = changed;
-        rows[y + 1] |= changed;
+void passUntilStable(int64_t height, uint8_t* rowIsDue, VisitRow visitRow) {
+    const auto visit = [&](int64_t y, int dy, bool firstPass) {
+        if (!firstPass && !rowIsDue[y]) return false;
+        const bool changed = visitRow(y, dy, firstPass);
+        rowIsDue[y - 1] |= changed;
+        rowIsDue[y] = changed;
+        rowIsDue[y + 1] |= changed;
         return changed;
     };
-    std::memset(rows - 1, 0, height + 2);
-    bool first = true, changed = true;
+    std::memset(rowIsDue - 1, 0, height + 2);
+    bool firstPass = true, changed = true;
     while (changed) {
-        for (int64_t y = 0; y < height; ++y) visit(y, y > 0 ? -1 : 0, first);
-        changed = first;
-        for (int64_t y = height - 2; y >= 0; --y) changed |= visit(y, 1, first);
-        first = false;
+        for (int64_t y = 0; y < height; ++y) visit(y, y > 0 ? -1 : 0, firstPass);
+        changed = firstPass;
+        for (int64_t y = height - 2; y >= 0; --y) changed |= visit(y, 1, firstPass);
+        firstPass = false;
     }
 }
 

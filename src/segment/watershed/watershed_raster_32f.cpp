@@ -1,4 +1,4 @@
-// Watershed of float images in passes over the image.
+// The raster watershed of float images; watershed_raster.h explains the algorithm.
 #include <algorithm>
 #include <bit>
 #include <limits>
@@ -11,8 +11,8 @@
 namespace qvl {
 namespace {
 
-// A pixel's key holds the level at which it is flooded in its upper half, as an integer in the order of the
-// floats, and in its lower half the distance that the flood had covered at that level.
+// The level in the upper half, as an integer that is ordered as the floats are, and the distance in the lower
+// half.
 using Key = int64_t;
 
 constexpr int32_t levelOf(Key key) { return static_cast<int32_t>(key >> 32); }
@@ -26,6 +26,8 @@ constexpr Key keyOf(float value) {
 }
 
 constexpr Key unreached = keyOf(std::numeric_limits<float>::infinity()) + INT32_MAX;
+
+constexpr int32_t euclideanUnit = 256;
 
 // Distances stop growing below that of `unreached`, which itself stays as it is.
 Key further(Key key, int32_t step) {
@@ -80,7 +82,7 @@ struct Due {
     static constexpr uint8_t above = pairs ? 0x30 : 0x40, below = pairs ? 0xC0 : 0x80;
     static constexpr uint8_t inNextScan = left | right;
 
-    // The flags that a scan answers which reads the neighbours at x + side and in row y + dy.
+    // The flags that call for the scan which reads the neighbours at x + side and in row y + dy.
     static constexpr uint8_t inScan(int side, int dy) {
         const uint8_t horizontal = side < 0 ? left : right, vertical = dy > 0 ? below : above;
         return pairs ? horizontal & vertical : horizontal | vertical;
@@ -97,7 +99,7 @@ class Flood {
         WorkBuffer work(buffer);
         keys_ = work.take<Key>(count);
         states_ = work.take<uint8_t>(1 + count + 1) + 1;
-        rows_ = work.take<uint8_t>(1 + roi.height + 1) + 1;
+        rowIsDue_ = work.take<uint8_t>(1 + roi.height + 1) + 1;
 
         for (int64_t y = 0; y < roi.height; ++y) {
             for (int64_t x = 0; x < roi.width; ++x) {
@@ -109,10 +111,9 @@ class Flood {
     }
 
     void run() {
-        passUntilStable(roi_.height, rows_, [this](int64_t y, int dy, bool firstPass) {
-            return dy > 0   ? visitRow<1>(y, firstPass)
-                   : dy < 0 ? visitRow<-1>(y, firstPass)
-                            : visitRow<0>(y, firstPass);
+        passUntilStable(roi_.height, rowIsDue_, [this](int64_t y, int dy, bool firstPass) {
+            if (dy == 0) return visitRow<0>(y, firstPass);
+            return dy > 0 ? visitRow<1>(y, firstPass) : visitRow<-1>(y, firstPass);
         });
     }
 
@@ -123,6 +124,7 @@ class Flood {
     }
 
   private:
+    // Scans row y in both directions. Returns whether a pixel changed.
     template <int dy>
     bool visitRow(int64_t y, bool firstPass) {
         constexpr int side = dy > 0 ? 1 : -1;
@@ -158,19 +160,22 @@ class Flood {
             // At the edge of its own plateau, a pixel does not change sides for a flood from below.
             const bool stays = gap(ground, own) < 2;
             const bool takes = Order::earlier(offer.key, withoutBranch(stays, offer.key, own));
+
             const uint32_t parent = takes ? offer.parent : states[x] & parentMask;
-            const uint16_t parentLabel = labels[x + toParentLabel_[parent]];
+            const uint16_t parentLabel = labels[x + parentLabelOffsets_[parent]];
             Key key = offer.key;
             if (takes) {
                 states[x] = (states[x] & allDue) | parent;
             } else if (parentLabel != label) {
-                key = following(keys[x + toParent_[parent]], own);
+                key = following(keys[x + parentKeyOffsets_[parent]], own);
                 states[x] |= allDue;
             } else {
                 continue;
             }
             keys[x] = Order::earlier(key, ground) ? ground : key;
             labels[x] = parentLabel;
+
+            // A pixel that had no label has no children.
             if (flagsChanges) flagNeighbours(states + x, up, down, (label != parentLabel) & (label != 0));
             changed = true;
         }
@@ -194,12 +199,12 @@ class Flood {
             return isLast ? best
                           : Order::better(best, {further(other[-side], diagonal_), parentAt(-side, dy)});
         } else {
-            // Steps from two neighbours are one unit longer here than their formula says.
+            // Unlike in the 8-bit form, a step from two neighbours is one unit longer than the table says.
             const Offer nearer = Order::better({own[side], horizontal.parent}, {*other, vertical.parent});
             const uint64_t apart = gap(std::min(own[side], *other), std::max(own[side], *other));
-            return {
-                further(nearer.key, withoutBranch(apart < 256, euclideanSteps<256>[apart % 256] + 1, 256)),
-                nearer.parent};
+            const int32_t fromBoth = euclideanSteps<euclideanUnit>[apart % euclideanUnit] + 1;
+            const int32_t step = withoutBranch(apart < euclideanUnit, fromBoth, euclideanUnit);
+            return {further(nearer.key, step), nearer.parent};
         }
     }
 
@@ -208,11 +213,12 @@ class Flood {
         return levelOf(parent) == levelOf(own) ? further(parent, 1) : parent - distanceOf(parent);
     }
 
-    // Makes the visits due that read a pixel which has changed. If it has left a region, its children follow
-    // in whichever scan comes next. At the edges of the image this flags other pixels, which does no harm.
-    static void flagNeighbours(uint8_t* state, ptrdiff_t up, ptrdiff_t down, bool leftRegion) {
+    // Makes the visits due that read a pixel which has changed. If it went to another region, its children
+    // follow in whichever scan comes next. At the edges of the image this flags other pixels, which does no
+    // harm.
+    static void flagNeighbours(uint8_t* state, ptrdiff_t up, ptrdiff_t down, bool changedRegion) {
         constexpr int reach = metric == Metric::eightNeighbours ? 1 : 0;
-        const uint8_t toFollow = leftRegion ? Due<metric>::inNextScan : 0;
+        const uint8_t toFollow = changedRegion ? Due<metric>::inNextScan : 0;
         state[-1] |= Due<metric>::right | toFollow;
         state[1] |= Due<metric>::left | toFollow;
         for (int dx = -reach; dx <= reach; ++dx) {
@@ -224,12 +230,12 @@ class Flood {
     View<const float> src_;
     View<uint16_t> marker_;
     Size roi_;
-    int32_t straight_, diagonal_;  // steps
+    int32_t straight_, diagonal_;  // the lengths of steps
     Key* keys_;
-    uint8_t* states_;
-    uint8_t* rows_;
-    std::array<ptrdiff_t, 9> toParent_ = waysToParents(roi_.width),
-                             toParentLabel_ = waysToParents(marker_.step / ptrdiff_t{sizeof(uint16_t)});
+    uint8_t* states_;  // parents and flags
+    uint8_t* rowIsDue_;
+    std::array<ptrdiff_t, 9> parentKeyOffsets_ = parentOffsets(roi_.width),
+                             parentLabelOffsets_ = parentOffsets(marker_.step / ptrdiff_t{sizeof(uint16_t)});
 };
 
 bool hasMinusZero(View<const float> src, Size roi) {
@@ -244,7 +250,7 @@ bool hasMinusZero(View<const float> src, Size roi) {
 template <class Order>
 void flood(View<const float> src, View<uint16_t> marker, Size roi, QvlNorm norm, int32_t flag,
            uint8_t* buffer) {
-    withMetric(norm, roi.width, 256, [&]<Metric metric>(int straight, int diagonal) {
+    withMetric(norm, roi.width, euclideanUnit, [&]<Metric metric>(int straight, int diagonal) {
         Flood<metric, Order> flood(src, marker, roi, straight, diagonal, buffer);
         flood.run();
         if (flag & QVL_WATERSHED_LINES_8) {

@@ -1,4 +1,4 @@
-// Watershed of 8-bit images in passes over the image.
+// The raster watershed of 8-bit images; watershed_raster.h explains the algorithm.
 #include <algorithm>
 
 #include "core/work_buffer.h"
@@ -9,33 +9,35 @@
 namespace qvl {
 namespace {
 
-// A pixel's key is the level at which it is flooded and, below it, how far the flood had come at that level:
-// the smaller, the earlier.
+// A key holds the level above the distance, so the smaller key is the earlier one.
 constexpr int levelShift = 23;
 constexpr uint32_t unreached = 0x7FFFFFFF;
 
-// Distances end this far below the next level, which leaves room for one more step. Few floods come so far:
-// with a call, the others need not wait for the result.
-constexpr uint32_t longestStep = 64, distances = (1u << levelShift) - 1;
-[[gnu::noinline]] uint32_t endOfLevel(uint32_t key) { return (key | distances) - longestStep; }
+// Distances saturate one step below the next level. That is rare, and the call keeps it a predicted branch
+// rather than a conditional move on which the next pixel would wait.
+constexpr uint32_t euclideanUnit = 64, longestStep = euclideanUnit, distanceBits = (1u << levelShift) - 1;
+[[gnu::noinline]] uint32_t endOfLevel(uint32_t key) { return (key | distanceBits) - longestStep; }
 uint32_t withinLevel(uint32_t key) {
-    return (key & distances) > distances - longestStep ? endOfLevel(key) : key;
+    return (key & distanceBits) > distanceBits - longestStep ? endOfLevel(key) : key;
 }
 
 struct Offer {
     uint32_t key, parent;
 };
 
-// The first where both are equal. Two choices by one comparison: whole offers would cost a branch.
+// The first stays on a tie. The members are chosen one by one, since choosing a whole offer would cost a
+// branch.
 Offer better(Offer a, Offer b) {
     const bool second = b.key < a.key;
     return {second ? b.key : a.key, second ? b.parent : a.parent};
 }
 
-Offer betweenTwo(uint32_t beside, uint8_t parentBeside, uint32_t over, uint8_t parentOver) {
-    const uint32_t nearer = std::min(beside, over), apart = std::max(beside, over) - nearer;
-    const uint32_t step = apart < 64 ? euclideanSteps<64>[apart] : 64;
-    return {nearer + step, over < beside ? parentOver : parentBeside};
+// What a horizontal and a vertical neighbour offer together, from their own keys.
+Offer euclideanOffer(Offer horizontal, Offer vertical) {
+    const uint32_t nearer = std::min(horizontal.key, vertical.key);
+    const uint32_t apart = std::max(horizontal.key, vertical.key) - nearer;
+    const uint32_t step = apart < euclideanUnit ? euclideanSteps<euclideanUnit>[apart] : euclideanUnit;
+    return {nearer + step, vertical.key < horizontal.key ? vertical.parent : horizontal.parent};
 }
 
 template <Metric metric, class Label>
@@ -44,14 +46,14 @@ class Flood {
     Flood(View<const uint8_t> src, View<Label> marker, Size roi, uint32_t straight, uint32_t diagonal,
           uint8_t* buffer)
         : src_(src), marker_(marker), roi_(roi), straight_(straight), diagonal_(diagonal) {
-        // A frame above and beside the keys offers nothing. What lies at the right of one row lies at the
-        // left of the next.
+        // The keys have a frame of unreached pixels above and beside them. The element behind one row is also
+        // the element before the next.
         const int64_t count = stride_ * roi.height, frame = stride_ + 1;
         WorkBuffer work(buffer);
         keys_ = std::fill_n(work.take<uint32_t>(frame + count), frame, unreached);
         parents_ = work.take<uint8_t>(count);
         pending_ = work.take<uint8_t>(frame + count + stride_) + frame;
-        rows_ = work.take<uint8_t>(roi.height + 2) + 1;
+        rowIsDue_ = work.take<uint8_t>(roi.height + 2) + 1;
 
         for (int64_t y = 0; y < roi.height; ++y) {
             for (int64_t x = 0; x < roi.width; ++x) {
@@ -65,8 +67,8 @@ class Flood {
     }
 
     void run() {
-        passUntilStable(roi_.height, rows_,
-                        [this](int64_t y, int dy, bool first) { return visitRow(y, dy, first); });
+        passUntilStable(roi_.height, rowIsDue_,
+                        [this](int64_t y, int dy, bool firstPass) { return visitRow(y, dy, firstPass); });
     }
 
     void markLines(bool diagonals) const {
@@ -76,69 +78,95 @@ class Flood {
     }
 
   private:
-    // Lets the pixels of row y hear row y + dy and the pixel on their left, then the one on their right.
-    // Returns whether a pixel changed.
-    bool visitRow(int64_t y, int dy, bool first) {
-        constexpr bool euclidean = metric == Metric::euclidean;
-        const uint8_t* const levels = src_.row(y);
-        Label* const labels = marker_.row(y);
-        uint32_t* const keys = keys_ + y * stride_;
-        const uint32_t* const over = keys + (dy > 0 ? stride_ : -stride_);
-        uint8_t* const parents = parents_ + y * stride_;
-        uint8_t* const pending = pending_ + y * stride_;
-        const bool marks = !first || dy > 0;
+    // What the scans of one row work on. `otherKeys` are those of row y + dy.
+    struct Row {
+        const uint8_t* levels;
+        Label* labels;
+        uint32_t* keys;
+        const uint32_t* otherKeys;
+        uint8_t *parents, *pending;
+        int dy;
+        bool firstPass;
         bool changed = false;
 
-        // Lets a pixel take the best offer or follow its parent; returns its key.
-        const auto settle = [&](int64_t x, Offer best) {
-            const uint32_t key = std::max(withinLevel(best.key), uint32_t{levels[x]} << levelShift);
-            const uint32_t own = keys[x];
-            const bool takes = key < own;
-            if (!takes && !marks) return own;  // no parent changed its label yet
-            if (takes) {
-                keys[x] = key;
-                parents[x] = best.parent;
-            }
-            const Label label = labels[x + toParentLabel_[parents[x]]];
-            const bool changes = takes || label != labels[x];
-            labels[x] = label;
-            changed |= changes;
-            if (marks) {
-                if (changes) markAround(pending + x);
-                pending[x] = 0;
-            }
-            return takes ? key : own;
-        };
+        // In the first pass down no parent has changed its label yet, and nothing needs to be marked as
+        // pending.
+        bool isFirstPassDown() const { return firstPass && dy <= 0; }
+    };
 
-        // What pixel x hears from row y + dy and from the pixel at x + side, whose key is `beside`.
-        const auto listen = [&](int64_t x, int side, uint32_t beside) {
-            if (euclidean) return betweenTwo(beside, parentAt(side, 0), over[x], parentAt(0, dy));
-            const Offer fromSide{beside + straight_, parentAt(side, 0)};
-            if (side > 0) return fromSide;  // the other row was heard on the way from the left
-            Offer best{over[x] + straight_, parentAt(0, dy)};
-            if (metric == Metric::eightNeighbours && x > 0) {  // column 0 hears no diagonal
-                best = better({over[x - 1] + diagonal_, parentAt(-1, dy)}, best);
-                best = better(best, {over[x + 1] + diagonal_, parentAt(1, dy)});
+    // Scans row y from the left, then from the right. Returns whether a pixel changed.
+    bool visitRow(int64_t y, int dy, bool firstPass) {
+        const int64_t start = y * stride_, otherStart = start + (dy > 0 ? stride_ : -stride_);
+        Row row{src_.row(y),
+                marker_.row(y),
+                keys_ + start,
+                keys_ + otherStart,
+                parents_ + start,
+                pending_ + start,
+                dy,
+                firstPass};
+        scan<-1>(row, 0, roi_.width);
+        scan<1>(row, roi_.width - 2, -1);
+        return row.changed;
+    }
+
+    // Visits the pixels from x to just before `end`, each after its neighbour at x + side.
+    template <int side>
+    [[gnu::always_inline]] void scan(Row& row, int64_t x, int64_t end) {
+        // The first pass up begins to mark pixels. Its second scan can rely on the marks already, unless the
+        // metric is Euclidean, where that scan makes offers of its own.
+        const bool visitsAll =
+            row.isFirstPassDown() || (row.firstPass && (side < 0 || metric == Metric::euclidean));
+        uint32_t sideKey = row.keys[x + side];
+        for (; x != end; x -= side) {
+            if (!visitsAll && !row.pending[x]) {
+                x = nextMarked(row.pending, 1, x, end, -side);
+                if (x == end) break;
+                sideKey = row.keys[x + side];
             }
-            return better(fromSide, best);
-        };
-        const auto scan = [&](int64_t x, int64_t end, int side) {
-            // Marks exist from the first pass up. On its way back it follows them already, except where that
-            // would change distances.
-            const bool all = first && (!marks || side < 0 || euclidean);
-            uint32_t beside = keys[x + side];
-            for (; x != end; x -= side) {
-                if (!all && !pending[x]) {
-                    x = nextMarked(pending, 1, x, end, -side);
-                    if (x == end) break;
-                    beside = keys[x + side];
-                }
-                beside = settle(x, listen(x, side, beside));
-            }
-        };
-        scan(0, roi_.width, -1);
-        scan(roi_.width - 2, -1, 1);
-        return changed;
+            sideKey = settle(row, x, bestOffer<side>(row, x, sideKey));
+        }
+    }
+
+    // What pixel x is offered by row y + dy and by the pixel at x + side.
+    template <int side>
+    Offer bestOffer(const Row& row, int64_t x, uint32_t sideKey) const {
+        const uint32_t* const other = row.otherKeys + x;
+        if (metric == Metric::euclidean) {
+            return euclideanOffer({sideKey, parentAt(side, 0)}, {*other, parentAt(0, row.dy)});
+        }
+        // The scan from the left has read the other row already.
+        const Offer horizontal{sideKey + straight_, parentAt(side, 0)};
+        if (side > 0) return horizontal;
+
+        // Column 0 reads no diagonal neighbour.
+        Offer best{*other + straight_, parentAt(0, row.dy)};
+        if (metric == Metric::eightNeighbours && x > 0) {
+            best = better({other[-1] + diagonal_, parentAt(-1, row.dy)}, best);
+            best = better(best, {other[1] + diagonal_, parentAt(1, row.dy)});
+        }
+        return better(horizontal, best);
+    }
+
+    // Lets pixel x take the offer, or else follow its parent into another region. Returns its key.
+    [[gnu::always_inline]] uint32_t settle(Row& row, int64_t x, Offer offer) {
+        const uint32_t key = std::max(withinLevel(offer.key), uint32_t{row.levels[x]} << levelShift);
+        const uint32_t own = row.keys[x];
+        const bool takes = key < own;
+        if (!takes && row.isFirstPassDown()) return own;
+        if (takes) {
+            row.keys[x] = key;
+            row.parents[x] = offer.parent;
+        }
+        const Label label = row.labels[x + parentLabelOffsets_[row.parents[x]]];
+        const bool changes = takes || label != row.labels[x];
+        row.labels[x] = label;
+        row.changed |= changes;
+        if (!row.isFirstPassDown()) {
+            if (changes) markAround(row.pending + x);
+            row.pending[x] = 0;
+        }
+        return takes ? key : own;
     }
 
     // A change calls for another visit of the neighbours.
@@ -152,13 +180,13 @@ class Flood {
     View<const uint8_t> src_;
     View<Label> marker_;
     Size roi_;
-    uint32_t straight_, diagonal_;  // steps
+    uint32_t straight_, diagonal_;  // the lengths of steps
     int64_t stride_ = roi_.width + 1;
     uint32_t* keys_;
     uint8_t* parents_;
-    uint8_t* pending_;
-    uint8_t* rows_;
-    std::array<ptrdiff_t, 9> toParentLabel_ = waysToParents(marker_.step / ptrdiff_t{sizeof(Label)});
+    uint8_t* pending_;  // for each pixel: a neighbour has changed since its last visit
+    uint8_t* rowIsDue_;
+    std::array<ptrdiff_t, 9> parentLabelOffsets_ = parentOffsets(marker_.step / ptrdiff_t{sizeof(Label)});
 };
 
 }  // namespace
@@ -166,7 +194,7 @@ class Flood {
 template <class Label>
 void rasterWatershed(View<const uint8_t> src, View<Label> marker, Size roi, QvlNorm norm, int32_t flag,
                      uint8_t* buffer) {
-    withMetric(norm, roi.width, 64, [&]<Metric metric>(int straight, int diagonal) {
+    withMetric(norm, roi.width, euclideanUnit, [&]<Metric metric>(int straight, int diagonal) {
         Flood<metric, Label> flood(src, marker, roi, straight, diagonal, buffer);
         flood.run();
         if (flag & QVL_WATERSHED_LINES_4) {

@@ -68,7 +68,8 @@ class PlainFloatFlood {
         if (dy != 0) consider(0, dy, straightSteps[norm_]);
         if (diagonals && inRow(-side)) consider(-side, dy, diagonalSteps[norm_]);
 
-        if (norm_ == 3 && dy != 0 && inRow(side) && same(at(x + side, y).level, at(x, y + dy).level)) {
+        if (norm_ == QVL_WATERSHED_NORM_EUCLIDEAN && dy != 0 && inRow(side) &&
+            same(at(x + side, y).level, at(x, y + dy).level)) {
             const int a = at(x + side, y).distance, b = at(x, y + dy).distance;
             if (std::abs(a - b) < 256) {
                 best.distance = int((a + b + std::sqrt(2 * 256 * 256 - (a - b) * (a - b))) / 2 + 0.5) + 1;

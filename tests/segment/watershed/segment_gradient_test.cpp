@@ -4,6 +4,8 @@
 
 using namespace qvl::test;
 
+constexpr int boundary = QVL_SEGMENT_BOUNDARY, barrier = QVL_SEGMENT_BARRIER;
+
 static void segment(const Image<uint8_t>& src, Image<uint8_t>& marker, QvlNorm norm, int flag) {
     int32_t size = 0;
     ASSERT_EQ(QVL_OK, qvliSegmentGradientGetBufferSize_8u_C3R(src.size(), &size));
@@ -21,8 +23,10 @@ TEST(SegmentGradient, SmallImages) {
         {"00 / 00 / 00", "10 / 00 / 02", 0, 0, "10 / 00 / 02"},           // no pixel inside the ring
         {"000 / 000 / 000", "111 / 101 / 111", 0, 0, "111 / 101 / 111"},  // the ring labels nobody
         {"111555 / 111555 / 111555", "000000 / 010020 / 000000", 1, 0, "LLLLLL / L1122L / LLLLLL"},
-        {"111555 / 111555 / 111555", "000000 / 010020 / 000000", 1, 0x40, "LLLLLL / L11B2L / LLLLLL"},
-        {"111555 / 111555 / 111555", "000000 / 010020 / 000000", 0, 0x80, "LLLLLL / L11B2L / LLLLLL"},
+        {"111555 / 111555 / 111555", "000000 / 010020 / 000000", 1, QVL_WATERSHED_LINES_4,
+         "LLLLLL / L11B2L / LLLLLL"},
+        {"111555 / 111555 / 111555", "000000 / 010020 / 000000", 0, QVL_WATERSHED_LINES_8,
+         "LLLLLL / L11B2L / LLLLLL"},
         {"00000 / 00000 / 00000", "00000 / 01020 / 00000", 1, 0, "LLLLL / L122L / LLLLL"},  // ties: the last
         {"00000 / 00000 / 00000", "00000 / 010B0 / 00000", 1, 0, "LLLLL / L11BL / LLLLL"},  // but no boundary
         {"0000000 / 0000000 / 0000000", "0000000 / 010L000 / 0000000", 1, 0, "LLLLLLL / L11L00L / LLLLLLL"},
@@ -34,10 +38,10 @@ TEST(SegmentGradient, SmallImages) {
     }
 }
 
-// The rules as one would explain them: a sorted list of who waits, by difference and then by arrival.
+// The rules as one would explain them: a sorted list of waiting pixels, by difference and then by arrival.
 static void expectedRegions(const Image<uint8_t>& src, Image<uint8_t>& marker, QvlNorm norm, int flag) {
     const int dx[] = {-1, 1, 0, 0, -1, 1, -1, 1}, dy[] = {0, 0, -1, 1, -1, -1, 1, 1};
-    const int connectivity = norm == 1 ? 4 : 8, width = marker.width(), height = marker.height();
+    const int connectivity = norm == QVL_NORM_L1 ? 4 : 8, width = marker.width(), height = marker.height();
     std::map<std::pair<int, int>, QvlPoint> waiting;
     int arrivals = 0;
     const auto difference = [&](int x, int y, int i) {
@@ -50,7 +54,7 @@ static void expectedRegions(const Image<uint8_t>& src, Image<uint8_t>& marker, Q
     const Image<uint8_t> before = marker;
     for (int y = 0; y < height; ++y) {
         for (int x = 0; x < width; ++x) {
-            if (x == 0 || y == 0 || x == width - 1 || y == height - 1) marker.at(x, y) = 255;
+            if (x == 0 || y == 0 || x == width - 1 || y == height - 1) marker.at(x, y) = barrier;
         }
     }
     for (int y = 1; y < height - 1; ++y) {
@@ -58,11 +62,11 @@ static void expectedRegions(const Image<uint8_t>& src, Image<uint8_t>& marker, Q
             int least = 256;
             for (int i = 0; i < connectivity && marker.at(x, y) == 0; ++i) {
                 const int other = marker.at(x + dx[i], y + dy[i]);
-                if (other != 0 && other != 255) least = std::min(least, difference(x, y, i));
+                if (other != 0 && other != barrier) least = std::min(least, difference(x, y, i));
             }
             if (least == 256) continue;
             waiting[{least, arrivals++}] = {x, y};
-            marker.at(x, y) = 255;
+            marker.at(x, y) = barrier;
         }
     }
     if (waiting.empty()) {
@@ -75,20 +79,20 @@ static void expectedRegions(const Image<uint8_t>& src, Image<uint8_t>& marker, Q
         int least = 256, label = 0;
         for (int i = 0; i < connectivity; ++i) {
             const int other = marker.at(x + dx[i], y + dy[i]), d = difference(x, y, i);
-            if (other == 0 || other == 255 || d > least || (d == least && other == 254)) continue;
+            if (other == 0 || other == barrier || d > least || (d == least && other == boundary)) continue;
             least = d;
             label = other;
         }
-        for (int i = 0; i < (flag & 0x80 ? 8 : flag & 0x40 ? 4 : 0); ++i) {
+        for (int i = 0; i < (flag & QVL_WATERSHED_LINES_8 ? 8 : flag & QVL_WATERSHED_LINES_4 ? 4 : 0); ++i) {
             const int other = marker.at(x + dx[i], y + dy[i]);
-            if (other != 0 && other < 254 && other != label) label = 254;
+            if (other != 0 && other < boundary && other != label) label = boundary;
         }
         marker.at(x, y) = label;
         for (int i = 0; i < connectivity; ++i) {
             uint8_t& other = marker.at(x + dx[i], y + dy[i]);
             if (other != 0) continue;
             waiting[{difference(x, y, i), arrivals++}] = {x + dx[i], y + dy[i]};
-            other = 255;
+            other = barrier;
         }
     }
 }

@@ -5,7 +5,7 @@
 using namespace qvl::test;
 
 TEST(WatershedQueue, SmallImages) {
-    const int both = QVL_WATERSHED_LINES_4 | QVL_WATERSHED_LINES_8;
+    const int lines4 = QVL_WATERSHED_LINES_4, lines8 = QVL_WATERSHED_LINES_8, both = lines4 | lines8;
     const struct {
         const char *source, *markers;
         int norm, flag;
@@ -14,24 +14,24 @@ TEST(WatershedQueue, SmallImages) {
         {"7", "0", 1, 0, "0"},
         {"000 / 000", "000 / 000", 0, both, "000 / 000"},
         {"00", "12", 1, 0, "12"},
-        {"00", "12", 1, 0x80, "L2"},  // the first of a pair becomes the line
+        {"00", "12", 1, lines8, "L2"},  // the first of a pair becomes the line
         {"000", "102", 1, 0, "112"},
         {"000", "201", 1, 0, "221"},
-        {"000", "102", 1, 0x40, "1L2"},
+        {"000", "102", 1, lines4, "1L2"},
         {"509", "100", 1, 0, "111"},
         {"39192", "10002", 1, 0, "11222"},  // the lower seed was first at the upper level
         {"39193", "10002", 1, 0, "11122"},
-        {"39193", "10002", 1, 0x40, "11L22"},
-        {"00 / 00", "10 / 02", 0, 0x40, "1L / L2"},
-        {"00 / 00", "10 / 02", 1, 0x80, "L2 / 22"},
+        {"39193", "10002", 1, lines4, "11L22"},
+        {"00 / 00", "10 / 02", 0, lines4, "1L / L2"},
+        {"00 / 00", "10 / 02", 1, lines8, "L2 / 22"},
         {"00 / 00", "10 / 02", 1, both, "L2 / 22"},
         {"000 / 000 / 000", "100 / 000 / 002", 0, 0, "111 / 112 / 122"},
-        {"000 / 000 / 000", "100 / 000 / 002", 1, 0x40, "11L / 1L2 / L22"},
-        {"000 / 000 / 000", "100 / 000 / 002", 0, 0x80, "111 / 1LL / 1L2"},
-        {"000 / 000 / 000", "102 / 000 / 200", 0, 0x40, "1L2 / LL2 / 222"},
-        {"000 / 000 / 000", "102 / 000 / 200", 1, 0x40, "1L2 / L22 / 222"},
+        {"000 / 000 / 000", "100 / 000 / 002", 1, lines4, "11L / 1L2 / L22"},
+        {"000 / 000 / 000", "100 / 000 / 002", 0, lines8, "111 / 1LL / 1L2"},
+        {"000 / 000 / 000", "102 / 000 / 200", 0, lines4, "1L2 / LL2 / 222"},
+        {"000 / 000 / 000", "102 / 000 / 200", 1, lines4, "1L2 / L22 / 222"},
         {"000", "L00", 1, 0, "LLL"},
-        {"0000", "L003", 1, 0x40, "LL33"},
+        {"0000", "L003", 1, lines4, "LL33"},
     };
     for (const auto& c : cases) {
         const int flag = c.flag | QVL_WATERSHED_QUEUE | QVL_WATERSHED_RASTER;  // the queue wins
@@ -40,7 +40,7 @@ TEST(WatershedQueue, SmallImages) {
     }
 }
 
-// The flood as one would explain it: a sorted list of who waits, by level and then by arrival.
+// The flood as one would explain it: a sorted list of waiting pixels, by level and then by arrival.
 template <class Label>
 static void expectedFlood(const Image<uint8_t>& src, Image<Label>& marker, QvlNorm norm, int flag) {
     const Label line = std::numeric_limits<Label>::max();
@@ -61,7 +61,7 @@ static void expectedFlood(const Image<uint8_t>& src, Image<Label>& marker, QvlNo
         }
         return region;
     };
-    const int connectivity = norm == 1 ? 4 : 8;
+    const int connectivity = norm == QVL_NORM_L1 ? 4 : 8;
     for (int y = 0; y < marker.height(); ++y) {
         for (int x = 0; x < marker.width(); ++x) {
             if (at(x, y) == 0) continue;

@@ -22,7 +22,7 @@ static void expectAll(const char* source, const char* markers, const Expected (&
     }
 }
 
-// Results that hang on the order of visits, on ties and on what the first pixel of a row hears.
+// Results that depend on the order of visits, on ties and on which neighbours the first pixel of a row reads.
 TEST(WatershedRaster, EveryNormOn8Bit) {
     const char* source = "1112110 / 0202110 / 1002111 / 0000101 / 1100001 / 1111101";
     const char* markers = "0000020 / 0000000 / 0000403 / 0000000 / 0000000 / 0001000";
@@ -93,15 +93,21 @@ TEST(WatershedRaster, Lines) {
     };
     for (const auto& c : cases) {
         for (const auto run : {watershed<uint8_t, uint8_t>, watershed<float, uint16_t>}) {
-            EXPECT_EQ(c.lines4, run(c.source, c.seeds, 1, 0x42)) << &c - cases;
-            EXPECT_EQ(c.lines8, run(c.source, c.seeds, 1, 0x82)) << &c - cases;
+            EXPECT_EQ(c.lines4,
+                      run(c.source, c.seeds, QVL_NORM_L1, QVL_WATERSHED_RASTER | QVL_WATERSHED_LINES_4))
+                << &c - cases;
+            EXPECT_EQ(c.lines8,
+                      run(c.source, c.seeds, QVL_NORM_L1, QVL_WATERSHED_RASTER | QVL_WATERSHED_LINES_8))
+                << &c - cases;
         }
     }
 }
 
-// Depth and height images mark missing data with such values. No flood may hang on them or leave a hole.
+// Depth and height images mark missing data with such values. They must cause neither an endless loop nor a
+// hole.
 TEST(WatershedRaster, ValuesThatAreNoLevels) {
-    EXPECT_EQ("1 / 1 / 1", (watershed<float, uint16_t>("2 / 2 / N", "0 / 0 / 1", 1, 2)));
+    EXPECT_EQ("1 / 1 / 1",
+              (watershed<float, uint16_t>("2 / 2 / N", "0 / 0 / 1", QVL_NORM_L1, QVL_WATERSHED_RASTER)));
     Random random;
     for (int i = 0; i < 2000; ++i) {
         const float values[] = {0,         1,          2,   -0.0f,
@@ -121,11 +127,11 @@ TEST(WatershedRaster, LongPlateau) {
     Image<uint8_t> src(140000, 1), marker(140000, 1);
     src.assign([](int64_t x, int64_t, int64_t) { return x == 139999 ? 1 : 0; });
     marker.assign([](int64_t x, int64_t, int64_t) { return x == 0 ? 1 : x == 139999 ? 2 : 0; });
-    ASSERT_EQ(QVL_OK, grow(src, marker, 3, QVL_WATERSHED_RASTER));
+    ASSERT_EQ(QVL_OK, grow(src, marker, QVL_WATERSHED_NORM_EUCLIDEAN, QVL_WATERSHED_RASTER));
     EXPECT_EQ(1, marker.at(139998, 0));
 
     src.assign([](int64_t, int64_t, int64_t) { return 255; });
     marker.assign([](int64_t x, int64_t, int64_t) { return x == 0; });
-    ASSERT_EQ(QVL_OK, grow(src, marker, 3, QVL_WATERSHED_RASTER));
+    ASSERT_EQ(QVL_OK, grow(src, marker, QVL_WATERSHED_NORM_EUCLIDEAN, QVL_WATERSHED_RASTER));
     EXPECT_EQ(1, marker.at(139999, 0));
 }

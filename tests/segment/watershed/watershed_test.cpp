@@ -38,13 +38,14 @@ TEST(Watershed, EveryShape) {
             Image<uint16_t> marker16(width, height);
             src.randomise(random, 0, 3);
             floats.randomise(random, 0, 3);
-            for (const int flag : {0x01, 0x02, 0x82}) {
+            for (const int flag : std::initializer_list<int>{QVL_WATERSHED_QUEUE, QVL_WATERSHED_RASTER,
+                                                             QVL_WATERSHED_RASTER | QVL_WATERSHED_LINES_8}) {
                 marker8.randomise(random, 0, 1);
                 marker16.randomise(random, 0, 1);
-                const QvlNorm norm = random(0, flag == 1 ? 1 : 3);
+                const QvlNorm norm = random(0, flag == QVL_WATERSHED_QUEUE ? 1 : 3);
                 ASSERT_EQ(QVL_OK, grow(src, marker8, norm, flag));
                 ASSERT_EQ(QVL_OK, grow(src, marker16, norm, flag));
-                if (flag != 1) {
+                if (flag != QVL_WATERSHED_QUEUE) {
                     ASSERT_EQ(QVL_OK, grow(floats, marker16, norm, flag));
                 }
             }
@@ -71,7 +72,7 @@ TEST(Watershed, FirstFailureDecides) {
         {buffer, {4, 2}, 4, 8, 2, QVL_WATERSHED_QUEUE | QVL_WATERSHED_RASTER, QVL_ERR_BAD_ARG},
         {buffer, {4, 2}, 4, 8, 4, QVL_WATERSHED_RASTER, QVL_ERR_BAD_ARG},
         {buffer, {4, 2}, 4, 8, -1, QVL_WATERSHED_RASTER, QVL_ERR_BAD_ARG},
-        {buffer, {4, 2}, 4, 8, 3, QVL_WATERSHED_RASTER, QVL_OK},
+        {buffer, {4, 2}, 4, 8, QVL_WATERSHED_NORM_EUCLIDEAN, QVL_WATERSHED_RASTER, QVL_OK},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(c.status, qvliSegmentWatershed_8u16u_C1IR(src, c.srcStep, marker, c.markerStep, c.roi,
