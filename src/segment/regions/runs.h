@@ -3,7 +3,9 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstdint>
+#include <cstring>
 
 #include "core/bytes.h"
 #include "image/view.h"
@@ -21,7 +23,16 @@ struct Run {
 
 template <class P>
 void paintRun(View<P> image, Run run, P value) {
-    std::fill(image.row(run.y) + run.x, image.row(run.y) + run.end, value);
+    P* const first = image.row(run.y) + run.x;
+    const int64_t length = run.end - run.x;
+    if constexpr (sizeof(P) == 1) {
+        std::memset(first, std::bit_cast<uint8_t>(value), length);
+    } else if (length <= 4) {
+        // Noise leaves short runs of unpredictable length. Four stores, which may coincide, need no loop.
+        first[0] = first[(length - 1) / 2] = first[length / 2] = first[length - 1] = value;
+    } else {
+        std::fill_n(first, length, value);
+    }
 }
 
 // A list or stack of runs, 8 bytes each, of an image whose pixels can be counted in 32 bits.
