@@ -29,8 +29,9 @@ struct Connections {
 // Components are numbered from 0, in the raster order of their first pixels.
 class Components {
   public:
-    // connectionsOf(Window2x2<T>) is the rule. Beside the image it sees `outside`, which must belong to no
-    // run. Takes at most 6 * width * height + 16 bytes from the buffer.
+    // connectionsOf(Window2x2<T>) returns the Connections of the window's own pixels. Left and right of the
+    // ROI it sees the value `outside`, which must belong to no run. At most 6 * width * height + 16 bytes are
+    // taken from the buffer.
     template <class T, class Rule>
     Components(View<const T> image, Size roi, T outside, Rule connectionsOf, WorkBuffer& work) : roi_(roi) {
         // Bits are read and written 8 bytes at a time, which may reach beyond the last row. Zeros there
@@ -43,6 +44,7 @@ class Components {
         joinsLeft_ = {memory + parentBytes + planeBytes, rowBytes};
         storeAt(joinsLeft_.row(roi.height), uint64_t{0});
 
+        // Runs are numbered in raster order. The first row has no runs above it.
         uint32_t nextAbove = 0;
         for (int64_t y = 0; y < roi.height; ++y) {
             for (int64_t x = 0; x < roi.width; x += blockWidth) {
@@ -78,6 +80,7 @@ class Components {
     }
 
   private:
+    // Rows are taken in blocks of as many pixels as a word has bits.
     static constexpr int64_t blockWidth = 64;
 
     // The elements of a row from x on, with `outside` beyond its ends.
@@ -150,7 +153,7 @@ class Components {
         for (int i = 0; i < contactCount; ++i) unite(contacts[i].run, contacts[i].runAbove);
     }
 
-    // Halves the path on its way.
+    // With path halving, which keeps the trees flat.
     uint32_t rootOf(uint32_t run) {
         while (parents_[run] != run) run = parents_[run] = parents_[parents_[run]];
         return run;
@@ -162,12 +165,13 @@ class Components {
         parents_[std::max(rootA, rootB)] = std::min(rootA, rootB);
     }
 
-    // Replaces the parent of each run by the number of its component.
+    // Replaces the parent of each run by the number of its component. A run copies that number from its
+    // parent, which has it already. A root is its own parent, and so copies the new number just stored.
     void numberComponents() {
         uint32_t count = 0;
         for (uint32_t run = 0, end = runCount_; run < end; ++run) {
             const uint32_t parent = parents_[run];
-            parents_[run] = count;  // which a root reads back
+            parents_[run] = count;
             parents_[run] = parents_[parent];
             count += parent == run;
         }

@@ -39,11 +39,11 @@ QvlStatus markSpeckles(View<T> image, Size roi, T speckleVal, int32_t maxSpeckle
     // A NaN never takes part.
     const auto takesPart = [=](Simd<T> v) { return (v < speckleVal) | (v > speckleVal); };
     const auto connectionsOf = [=](Window2x2<T> window) {
-        const auto joins = [&](Simd<T> other) {
-            return bitsOf(takesPart(other) & areClose<T>(window.own, other, maxPixDiff));
-        };
+        const uint32_t left =
+            bitsOf(takesPart(window.left) & areClose<T>(window.own, window.left, maxPixDiff));
+        const uint32_t up = bitsOf(takesPart(window.up) & areClose<T>(window.own, window.up, maxPixDiff));
         const uint32_t own = bitsOf(takesPart(window.own));
-        return Connections{own, own & joins(window.left), own & joins(window.up)};
+        return Connections{own, own & left, own & up};
     };
     WorkBuffer work(buffer);
     const Components regions(View<const T>(image), roi, speckleVal, connectionsOf, work);
