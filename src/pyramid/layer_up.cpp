@@ -21,7 +21,7 @@ struct UpHeader {
 // The bytes that a run uses. The binomial form takes fewer.
 template <class T, int C>
 Bytes upStateNeed(int kernelSize, Size src, int64_t dstWidth) {
-    if (kernelSize > UpPipeline<T, C>::mostTaps) return Bytes::tooMany;
+    if (kernelSize > RowWidener<T, C>::mostTaps) return Bytes::tooMany;
     WorkBuffer work;
     UpPipeline<T, C>(work, {work.take<float>(kernelSize), kernelSize}, src, dstWidth);
     return work.size() + sizeof(UpHeader);

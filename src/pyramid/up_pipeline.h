@@ -5,189 +5,152 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 #include <span>
 
-#include "core/work_buffer.h"
-#include "image/border.h"
-#include "pyramid/up_weights.h"
-#include "simd/lanes.h"
+#include "pyramid/up_widen.h"
 
 namespace qvl {
 
 template <class T, int C>
 class UpPipeline {
   public:
-    // The table of columns counts samples in 16 bits, to fit the reported size of a state.
-    static constexpr int mostTaps = UINT16_MAX;
-
     // Takes the tables and rows for these sizes.
     UpPipeline(WorkBuffer& work, LayerKernel kernel, Size src, int64_t dstWidth)
-        : kernel_(kernel), dstWidth_(dstWidth), ringRows_(std::min<int64_t>(kernel.size, src.height)) {
-        const Bytes samples = Bytes(src.width) + (kernel.size - 1);
-        columns_ = work.take<Column>(dstWidth);
-        weights_ = work.take<float>(samples * kernel.size);
-        roundings_ = work.take<float>(is8u ? samples : 0);
-        padded_ = work.take<float>(samples * C + spareLanes);
-        ring_ = takeRows<float>(work, ringRows_, Bytes(dstWidth) * C + spareLanes);
+        : kernel_(kernel), widener_(work, kernel, src, dstWidth), rowLength_((Bytes(dstWidth) * C).count) {
+        // The rows under the kernel may begin at the last row of a group.
+        const int group = widener_.rowsAtOnce();
+        ringRows_ = std::min((Bytes(kernel.size) + (group - 1)).roundedUp(group).count, src.height);
+        ring_ = takeRows<float>(work, ringRows_, rowLength_);
         rowInSlot_ = work.take<int64_t>(ringRows_);
-        terms_ = work.take<RowTerm>(kernel.size);
+        terms_ = work.take<RowTerm>(Bytes(kernel.size) * (is8u ? mostPieces : 1));
     }
 
     // The axes have the size of the source and one of the mirroring rules.
     void run(View<const T> src, const Axis& across, const Axis& down, float rate,
              TapInterpolation interpolation, View<T> dst, int64_t dstHeight) const {
-        tabulateColumns(UpWeights(kernel_, rate, interpolation, across.size), across.size);
+        const float rowBound =
+            widener_.tabulate(UpWeights(kernel_, rate, interpolation, across.size), across.size);
+        const bool usesVectors = !is8u || fitsVectors(rowBound);
         std::fill_n(rowInSlot_, ringRows_, Axis::none);
-        const bool sharpens = *std::min_element(kernel_.taps, kernel_.taps + kernel_.size) < 0;
 
-        UpWeights rows(kernel_, rate, interpolation, down.size);
+        UpWeights weights(kernel_, rate, interpolation, down.size);
         for (int64_t y = 0; y < dstHeight; ++y) {
-            int count = 0;
-            const float sum = rows.eachSample(y, [&](int64_t sample, float weight, bool isOnGrid) {
-                terms_[count++] = {widenedRow(src, across, down.source(sample)), weight, isOnGrid};
+            RowTerm* end = terms_;
+            const float sum = weights.eachSample(y, [&](int64_t sample, float weight, bool isOnGrid) {
+                const float* row = widenedRow(src, across, down.size, down.source(sample));
+                if (is8u && usesVectors && isOnGrid) {
+                    end = writeExactPieces(end, row, weight);
+                } else {
+                    *end++ = {row, weight, isOnGrid};
+                }
             });
-            if constexpr (!is8u) {
-                addRows<float>(count, normalisingFactor(sum), dst.row(y));
-            } else if (sharpens) {
-                addRows<int64_t>(count, normalisingFactor(sum), dst.row(y));
+            const Terms terms(terms_, end);
+            const float factor = upNormalisingFactor<T>(sum);
+            if (usesVectors && rowLength_ >= 16) {
+                addInVectors(terms, factor, dst.row(y));
             } else {
-                addRows<int32_t>(count, normalisingFactor(sum), dst.row(y));
+                addSingly(terms, factor, dst.row(y));
             }
         }
     }
 
   private:
     static constexpr bool is8u = std::is_same_v<T, uint8_t>;
-    // A pixel is read and written as four lanes, whatever its channels.
-    static constexpr int spareLanes = 4 - C;
-
-    // A destination column. Its weights follow those of the column before in weights_.
-    struct Column {
-        float factor;
-        uint16_t advance;  // from the first sample of the column before to its own
-        uint16_t samples;
-    };
+    using Widener = RowWidener<T, C>;
 
     struct RowTerm {
         const float* row;
         float weight;
         bool isOnGrid;
     };
+    using Terms = std::span<const RowTerm>;
 
-    static float normalisingFactor(float sumOfWeights) {
-        return countsAsZero(sumOfWeights) ? sumOfWeights : (is8u ? 32768.0f : 1.0f) / sumOfWeights;
-    }
-
-    void tabulateColumns(UpWeights columns, int64_t srcWidth) const {
-        const int radius = kernel_.radius();
-        float* nextWeight = weights_;
-        int64_t first = -radius;
-        for (int64_t x = 0; x < dstWidth_; ++x) {
-            Column column{};
-            const float sum = columns.eachSample(x, [&](int64_t sample, float weight, bool) {
-                if (column.samples == 0) {
-                    column.advance = static_cast<uint16_t>(sample - first);
-                    first = sample;
-                }
-                ++column.samples;
-                *nextWeight++ = weight;
-            });
-            column.factor = normalisingFactor(sum);
-            columns_[x] = column;
-        }
-        if constexpr (is8u) {
-            // Off the grid a product is rounded by adding a half and truncating. The float just below a half
-            // does that without the sum itself rounding up.
-            for (int64_t sample = -radius; sample < srcWidth + radius; ++sample) {
-                roundings_[sample + radius] = columns.isOnGrid(sample) ? 0 : 0.49999997f;
+    // Source row y at the destination's width, from the ring or made now with the other rows of its group.
+    const float* widenedRow(View<const T> src, const Axis& across, int64_t height, int64_t y) const {
+        if (rowInSlot_[y % ringRows_] != y) {
+            const int group = widener_.rowsAtOnce();
+            typename Widener::SourceRows rows{};
+            typename Widener::WidenedRows widened{};
+            for (int i = 0; i < group; ++i) {
+                const int64_t row = std::min(y - y % group + i, height - 1), slot = row % ringRows_;
+                rows[i] = src.row(row);
+                widened[i] = ring_.row(slot);
+                rowInSlot_[slot] = row;
             }
+            widener_.widen(rows, across, widened);
         }
+        return ring_.row(y % ringRows_);
     }
 
-    // Source row y at the destination's width, from the ring or made now.
-    const float* widenedRow(View<const T> src, const Axis& across, int64_t y) const {
-        const int64_t slot = y % ringRows_;
-        if (rowInSlot_[slot] != y) {
-            pad(src.row(y), across);
-            widenPadded(ring_.row(slot));
-            rowInSlot_[slot] = y;
-        }
-        return ring_.row(slot);
+    // On the grid an 8u product is exact, but SSSE3 multiplies 32-bit integers slowly. A float product of 17
+    // by 7 bits is exact as well, so a weight of up to 21 bits is cut into pieces of 7 bits. Most need one.
+    static constexpr int rowBits = 17, pieceBits = 7, mostPieces = 3;
+
+    // Whether 8u rows and weights have so few bits, and their sums fit an int32.
+    bool fitsVectors(float rowBound) const {
+        const double weightBound = kernel_.absoluteSum();
+        return rowBound < (1 << rowBits) && weightBound < (1 << pieceBits * mostPieces) &&
+               rowBound * weightBound < 2e9;
     }
 
-    // The row as floats, with the kernel's radius of mirrored pixels at each end.
-    void pad(const T* row, const Axis& across) const {
-        const int64_t radius = kernel_.radius();
-        float* inside = padded_ + C * radius;
-        std::copy_n(row, C * across.size, inside);
-        for (int64_t i = 1; i <= radius; ++i) {
-            for (const int64_t x : {-i, across.size - 1 + i})
-                std::copy_n(row + C * across.source(x), C, inside + C * x);
+    static RowTerm* writeExactPieces(RowTerm* terms, const float* row, float weight) {
+        while (weight != 0) {
+            const float piece = std::bit_cast<float>(std::bit_cast<uint32_t>(weight) >> rowBits << rowBits);
+            *terms++ = {row, piece, true};
+            weight -= piece;
         }
-        std::fill_n(inside + C * (across.size + radius), spareLanes, 0.0f);
+        return terms;
     }
 
-    void widenPadded(float* out) const {
-        const float* weight = weights_;
-        const float* const padded = padded_;
-        const float* const roundings = roundings_;
-        int64_t first = 0;
-        for (const Column column : std::span(columns_, dstWidth_)) {
-            first += column.advance;
-            const auto product = [&](int i) { return load<F4>(padded + C * (first + i)) * weight[i]; };
+    // Sixteen elements at a time; the last sixteen may overlap those before. 8u products are truncated.
+    void addInVectors(Terms terms, float factor, T* dst) const {
+        const int64_t length = rowLength_;
+        for (int64_t next = 0; next < length; next += 16) {
+            const int64_t x = std::min(next, length - 16);
             if constexpr (is8u) {
-                __m128i sum = _mm_setzero_si128();
-                for (int i = 0; i < column.samples; ++i)
-                    sum = _mm_add_epi32(sum, _mm_cvttps_epi32(product(i) + roundings[first + i]));
-                const __m128i scaled = _mm_cvttps_epi32(_mm_cvtepi32_ps(sum) * column.factor + 128.0f);
-                storeFloats(out, _mm_cvtepi32_ps(_mm_srai_epi32(scaled, 8)));
-            } else {
-                F4 sum = _mm_setzero_ps();
-                for (int i = 0; i < column.samples; ++i) sum += product(i);
-                storeFloats(out, sum * column.factor);
-            }
-            weight += column.samples;
-            out += C;
-        }
-    }
-
-    // Writes the sum of the first `count` terms, a block at a time. Integer products are exact on the grid,
-    // and truncated off it.
-    template <class Sum>
-    void addRows(int count, float factor, T* dst) const {
-        constexpr int64_t blockSize = 512;
-        for (int64_t x = 0; x < C * dstWidth_; x += blockSize) {
-            const int64_t n = std::min(blockSize, C * dstWidth_ - x);
-            Sum sums[blockSize];
-            std::fill_n(sums, n, Sum{0});
-            for (const RowTerm term : std::span(terms_, count)) {
-                const float* row = term.row + x;
-                if (term.isOnGrid) {
-                    for (int64_t i = 0; i < n; ++i)
-                        sums[i] += static_cast<Sum>(row[i]) * static_cast<Sum>(term.weight);
-                } else {
-                    for (int64_t i = 0; i < n; ++i) sums[i] += static_cast<Sum>(row[i] * term.weight);
+                __m128i sums[4] = {};
+                for (const RowTerm& term : terms) {
+                    const F16 products = load<F16>(term.row + x) * term.weight;
+                    for (int i = 0; i < 4; ++i)
+                        sums[i] = _mm_add_epi32(sums[i], _mm_cvttps_epi32(products.v[i]));
                 }
+                storeTruncated(
+                    dst + x, F16::each([&](int i) { return pixelValue(_mm_cvtepi32_ps(sums[i]), factor); }));
+            } else {
+                F16 sums{};
+                for (const RowTerm& term : terms) sums = sums + load<F16>(term.row + x) * term.weight;
+                storeTruncated(dst + x, pixelValue(sums, factor));
             }
-            for (int64_t i = 0; i < n; ++i) dst[x + i] = toPixel(static_cast<float>(sums[i]) * factor);
         }
     }
 
-    // 8u rounds halves up, 16u truncates.
-    static T toPixel(float value) {
-        if constexpr (std::is_same_v<T, float>) {
-            return value;
+    // The same for short rows, and for 8u with any weights.
+    void addSingly(Terms terms, float factor, T* dst) const {
+        using Sum = std::conditional_t<is8u, int64_t, float>;
+        for (int64_t x = 0; x < rowLength_; ++x) {
+            Sum sum = 0;
+            for (const RowTerm& term : terms) {
+                sum += term.isOnGrid ? static_cast<Sum>(term.row[x]) * static_cast<Sum>(term.weight)
+                                     : static_cast<Sum>(term.row[x] * term.weight);
+            }
+            storeTruncated(dst + x, pixelValue(static_cast<float>(sum), factor));
+        }
+    }
+
+    // The pixel value of a sum, before it is truncated: 8u rounds halves up, 16u does not round.
+    template <class F>
+    static F pixelValue(F sum, float factor) {
+        if constexpr (is8u) {
+            return (sum * factor + 0x1p21f) * 0x1p-22f;
         } else {
-            return static_cast<T>(clampTo<T>(is8u ? (value + 0x1p21f) * 0x1p-22f : value));
+            return sum * factor;
         }
     }
 
     LayerKernel kernel_;
-    int64_t dstWidth_, ringRows_;
-    Column* columns_;
-    float* weights_;
-    float* roundings_;  // 8u: what is added to the products of each sample of a padded row
-    float* padded_;
+    Widener widener_;
+    int64_t rowLength_, ringRows_;
     View<float> ring_;  // source row y in slot y % ringRows_
     int64_t* rowInSlot_;
     RowTerm* terms_;  // of the destination row being made

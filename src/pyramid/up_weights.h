@@ -12,6 +12,13 @@ namespace qvl {
 // How a weight between two taps is computed. The forms differ in the last bit.
 enum class TapInterpolation { twoProducts, difference };
 
+// What the weighted sum of a coordinate is multiplied by: for 8u with 15 fraction bits.
+template <class T>
+float upNormalisingFactor(float sumOfWeights) {
+    constexpr float one = std::is_same_v<T, uint8_t> ? 32768 : 1;
+    return countsAsZero(sumOfWeights) ? sumOfWeights : one / sumOfWeights;
+}
+
 // Walks along the destination coordinates, from 0 upwards.
 class UpWeights {
   public:
@@ -61,7 +68,7 @@ class UpWeights {
 
     Placement place(int64_t sample) const {
         const float position = static_cast<float>(sample) * rate_;
-        // The detour by 100 is part of the result: it rounds, so a phase may be slightly negative.
+        // Adding 100 rounds the position, so a phase may be slightly negative. That is part of the result.
         const int64_t centre = static_cast<int64_t>(std::floor(position + 100.0f)) - 100;
         const float phase = position - static_cast<float>(centre);
         const int64_t low = centre - kernel_.radius(), high = centre + kernel_.radius();

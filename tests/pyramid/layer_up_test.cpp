@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cfenv>
+
 #include "layer_forms.h"
 #include "pyramid/up_pipeline.h"
 
@@ -175,7 +177,7 @@ TYPED_TEST(LayerUp, MatchesTheDefinition) {
     for (const Kernel& kernel : kernels) {
         for (const float rate : {1.0001f, 1.1f, 1.5f, 2.0f, 3.3f, 10.0f}) {
             for (const QvlSize size :
-                 {QvlSize{1, 1}, {1, 5}, {35, 1}, {2, 2}, {rate > 2 ? 5 : 19, rate > 2 ? 4 : 15}}) {
+                 {QvlSize{1, 1}, {1, 5}, {35, 1}, {2, 2}, {2, 23}, {rate > 2 ? 5 : 19, rate > 2 ? 4 : 15}}) {
                 Layer<TypeParam> layer(size, rate, kernel);
                 ASSERT_EQ(QVL_OK, layer.status);
                 layer.expectLevels(size, rate, kernel, random);
@@ -190,6 +192,24 @@ TYPED_TEST(LayerUp, LongRowsStayInsideTheState) {
     Random random;
     for (const float rate : {1.3f, 2.0f, 10.0f})
         Layer<TypeParam>({400, 1}, rate, kernels[0]).expectLevels({400, 1}, rate, kernels[0], random);
+}
+
+// Just beside rate 2, these taps leave every second column with tiny weights. The division by their sum
+// magnifies the rounding of each product, and the sums down the columns pass 32 bits.
+TEST(LayerUpValues, TinyWeightsInEveryRoundingMode) {
+    Random random;
+    const Kernel kernel{0, 1, 0, 1, 0};
+    for (const int mode : {FE_DOWNWARD, FE_UPWARD, FE_TOWARDZERO, FE_TONEAREST}) {
+        std::fesetround(mode);
+        for (const float rate : {1.99999833f, 2.00000095f})
+            Layer<Form8uC1>({40, 20}, rate, kernel).expectLevels({40, 20}, rate, kernel, random);
+    }
+}
+
+// A product that loses its last bits shows in about one pixel of a hundred thousand.
+TEST(LayerUpValues, ProductsOnTheGridAreExact) {
+    Random random;
+    Layer<Form8uC1>({400, 300}, 2, kernels[4]).expectLevels({400, 300}, 2, kernels[4], random);
 }
 
 TEST(LayerUpValues, BinomialRow) {
@@ -245,7 +265,7 @@ TYPED_TEST(LayerUp, UpToRateTwoTheSizeIsTheFormula) {
     const int64_t c = TypeParam::channels, fixed = sizeof(typename TypeParam::Int) == 8 ? 320 : 304;
     for (const int k : {3, 5, 7, 15, 63}) {
         for (const int w : {1, 2, 3, 4, 5, 6, 7, 10, 17, 640, 40000}) {
-            for (const int h : {1, 2, 3, 4, 5, 7, 64, 480}) {
+            for (const int h : {1, 2, 3, 4, 5, 7, 8, 9, 64, 480}) {
                 const int64_t area = c * (w + k - 1) * (h + k - 1), line = c * (std::max(w, h) + k - 1);
                 const int64_t formula = fixed + (TypeParam::isFloat ? 12 * area + 8 * line + 8 * k
                                                                     : 10 * area + 16 * line + 4 * k);
