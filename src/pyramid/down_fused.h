@@ -1,5 +1,6 @@
 // The usual step of a pyramid, 8u with five taps at rate 2, in one pass of 16-bit integers: only the even
-// columns are filtered along the rows, and only the even rows down the columns. Its rounding is its own.
+// columns are filtered along the rows, and only the even rows down the columns. It rounds differently
+// from the general filter.
 #pragma once
 
 #include <tmmintrin.h>
@@ -73,26 +74,30 @@ class FusedHalving {
         return centre_ * value(2) + inner_ * (value(1) + value(3)) + outer_ * (value(0) + value(4));
     }
 
-    // Both kinds of taps make eight values of three vectors of pixels. Each two bytes of those lie under taps
-    // 0 and 1, under taps 2 and 3, and under taps 3 (counted already) and 4 of one value.
+    // Both kinds of taps make eight values of the 19 pixels from p on. Here the two pixels under equal taps
+    // are added first.
     struct WordTaps {
-        __m128i first, second, third;
+        __m128i sides, centre;
 
         explicit WordTaps(const FusedHalving& k)
-            : first(alternate(k.outer_, k.inner_)),
-              second(alternate(k.centre_, k.inner_)),
-              third(alternate(0, k.outer_)) {}
-        static __m128i alternate(int16_t a, int16_t b) {
-            return _mm_unpacklo_epi16(_mm_set1_epi16(a), _mm_set1_epi16(b));
-        }
+            : sides(_mm_unpacklo_epi16(_mm_set1_epi16(k.outer_), _mm_set1_epi16(k.inner_))),
+              centre(_mm_set1_epi16(k.centre_)) {}
 
-        __m128i four(__m128i a, __m128i b, __m128i c) const {
-            const __m128i left = _mm_add_epi32(_mm_madd_epi16(a, first), _mm_madd_epi16(b, second));
-            return _mm_srai_epi32(_mm_add_epi32(left, _mm_madd_epi16(c, third)), 8);
+        // Byte `first` lies under tap 0 of the first value. A negative index shuffles in a zero.
+        __m128i four(__m128i pixels, char first) const {
+            constexpr char z = -128;
+            const __m128i underSides = _mm_setr_epi8(0, 4, 1, 3, 2, 6, 3, 5, 4, 8, 5, 7, 6, 10, 7, 9);
+            const __m128i underCentre = _mm_setr_epi8(2, z, z, z, 4, z, z, z, 6, z, z, z, 8, z, z, z);
+            const auto pick = [=](__m128i indices) {
+                return _mm_shuffle_epi8(pixels, _mm_add_epi8(indices, _mm_set1_epi8(first)));
+            };
+            const __m128i pairSums = _mm_maddubs_epi16(pick(underSides), _mm_set1_epi8(1));
+            const __m128i sums =
+                _mm_add_epi32(_mm_madd_epi16(pairSums, sides), _mm_madd_epi16(pick(underCentre), centre));
+            return _mm_srai_epi32(sums, 8);
         }
-        __m128i eight(__m128i a, __m128i b, __m128i c) const {
-            return _mm_packs_epi32(four(widenLow<uint8_t>(a), widenLow<uint8_t>(b), widenLow<uint8_t>(c)),
-                                   four(widenHigh<uint8_t>(a), widenHigh<uint8_t>(b), widenHigh<uint8_t>(c)));
+        __m128i eight(const uint8_t* p) const {
+            return _mm_packs_epi32(four(loadAt<__m128i>(p), 0), four(loadAt<__m128i>(p + 3), 5));
         }
     };
 
@@ -109,20 +114,19 @@ class FusedHalving {
                                      _mm_set1_epi8(static_cast<char>(b / 256)));
         }
 
-        __m128i eight(__m128i a, __m128i b, __m128i c) const {
-            const __m128i left = _mm_add_epi16(_mm_maddubs_epi16(a, first), _mm_maddubs_epi16(b, second));
-            return _mm_add_epi16(left, _mm_maddubs_epi16(c, third));
+        // Each two bytes lie under taps 0 and 1, under taps 2 and 3, and under taps 3 (counted already)
+        // and 4.
+        __m128i eight(const uint8_t* p) const {
+            const __m128i left = _mm_add_epi16(_mm_maddubs_epi16(loadAt<__m128i>(p), first),
+                                               _mm_maddubs_epi16(loadAt<__m128i>(p + 2), second));
+            return _mm_add_epi16(left, _mm_maddubs_epi16(loadAt<__m128i>(p + 3), third));
         }
     };
 
     // Writes `count` values, eight or more; `pixels` begins under tap 0 of the first.
     template <class Taps>
     static void inVectors(const uint8_t* pixels, int64_t count, int16_t* out, Taps vectorTaps) {
-        const auto eightFrom = [&](int64_t x) {
-            const uint8_t* p = pixels + 2 * x;
-            storeAt(out + x,
-                    vectorTaps.eight(loadAt<__m128i>(p), loadAt<__m128i>(p + 2), loadAt<__m128i>(p + 3)));
-        };
+        const auto eightFrom = [&](int64_t x) { storeAt(out + x, vectorTaps.eight(pixels + 2 * x)); };
         for (int64_t x = 0; x < count - 8; x += 8) eightFrom(x);
         eightFrom(count - 8);
     }
