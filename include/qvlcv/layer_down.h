@@ -93,11 +93,12 @@ QVL_API QvlStatus QVL_CALL qvliPyramidLayerDownInit_32f_C1R_L(QvlPyramidLayerDow
  * A rate within 0.00002 of 2 takes every second pixel without interpolating, if the level has half the size.
  * Integer pixels are smoothed to eighths, then rounded, halves up, and saturated; the last bit may differ
  * between the last few columns and the others, and for a source no larger than the kernel. 8u_C1R with five
- * taps at rate 2 is by far the fastest form and has its own rounding, up from a quarter on.
+ * taps at rate 2 is by far the fastest form and rounds up from a quarter instead of a half. Float
+ * arithmetic follows the caller's rounding mode.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (srcRoi), QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (the
- * state was not initialised), QVL_ERR_SIZE (dstRoi, or a source too large for the state; no source up to the
- * width given to Init is).
+ * state was not initialised), QVL_ERR_SIZE (dstRoi, or a source too wide for the state). Every source up to
+ * the width given to Init fits.
  */
 QVL_API QvlStatus QVL_CALL qvliPyramidLayerDown_8u_C1R(const uint8_t* pSrc, int32_t srcStep, QvlSize srcRoi,
                                                        uint8_t* pDst, int32_t dstStep, QvlSize dstRoi,

@@ -26,7 +26,7 @@ typedef struct QvlPyramidLayerUpState QvlPyramidLayerUpState;
 /*
  * The bytes of a state for sources up to srcRoi. kernelSize is odd and at least 3.
  * Statuses: QVL_ERR_SIZE, QVL_ERR_BAD_ARG (rate, kernelSize), QVL_ERR_NULL_PTR, QVL_ERR_SIZE (too many
- * bytes).
+ * bytes, or more than 65535 taps).
  */
 QVL_API QvlStatus QVL_CALL qvliPyramidLayerUpGetSize_8u_C1R(QvlSize srcRoi, float rate, int32_t kernelSize,
                                                             int32_t* pStateSize);
@@ -50,7 +50,7 @@ QVL_API QvlStatus QVL_CALL qvliPyramidLayerUpGetSize_32f_C1R_L(QvlSizeL srcRoi, 
  * ones to 13 fraction bits. Taps that add up to 0 are taken as they are.
  *
  * Statuses: QVL_ERR_SIZE, QVL_ERR_BAD_ARG (rate, kernelSize), QVL_ERR_NULL_PTR, QVL_ERR_BAD_ARG (mode),
- * QVL_ERR_SIZE (too many bytes); QVL_WARN_ASYMMETRIC_KERNEL, with a complete state, if the right half of the
+ * QVL_ERR_SIZE (as for GetSize); QVL_WARN_ASYMMETRIC_KERNEL, with a complete state, if the right half of the
  * kernel differs from the left.
  */
 QVL_API QvlStatus QVL_CALL qvliPyramidLayerUpInit_8u_C1R(QvlPyramidLayerUpState** ppState, QvlSize srcRoi,
@@ -87,15 +87,16 @@ QVL_API QvlStatus QVL_CALL qvliPyramidLayerUpInit_32f_C1R_L(QvlPyramidLayerUpSta
  * pixels at the right and the bottom. The images must not overlap.
  *
  * 8u results are rounded, 16u results truncated (a constant 1000 may become 999); both saturate. The _L form
- * may differ from 32f_C1R in the last bits at rates that are no whole numbers.
+ * may differ from 32f_C1R in the last bits at rates that are not whole numbers. Float arithmetic follows the
+ * caller's rounding mode.
  *
  * One channel at rate 2 with the kernel 1, 4, 6, 4, 1 is by far the fastest: 8u with exactly these taps, 32f
  * with any multiple of them. There the last column and row are repeated instead of mirrored: always for 8u,
  * and for a 32f source of a single row or column.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (srcRoi), QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (the
- * state was not initialised), QVL_ERR_SIZE (dstRoi, or a source too large for the state; no source up to the
- * size given to Init is).
+ * state was not initialised), QVL_ERR_SIZE (dstRoi, or a source too large for the state). Every source up to
+ * the size given to Init fits.
  */
 QVL_API QvlStatus QVL_CALL qvliPyramidLayerUp_8u_C1R(const uint8_t* pSrc, int32_t srcStep, QvlSize srcRoi,
                                                      uint8_t* pDst, int32_t dstStep, QvlSize dstRoi,

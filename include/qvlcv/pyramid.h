@@ -38,11 +38,14 @@ QVL_API QvlStatus QVL_CALL qvliGetPyramidUpROI_L(QvlSizeL srcRoi, QvlSizeL* pDst
 
 /*
  * The levels 0 .. level of a pyramid; level 0 is the largest. qvliPyramidInit fills in the sizes and scales,
- * the caller the images and their steps:
+ * the caller the images and their steps. In C, for an 8u image, with a state from layer_down.h:
  *
  *     QvlPyramid* pyramid;
+ *     int32_t pyramidBytes, bufferBytes;
  *     qvliPyramidGetSize(&pyramidBytes, &bufferBytes, 3, size, 2.0f);
+ *     uint8_t* buffer = malloc(bufferBytes);
  *     qvliPyramidInit(&pyramid, 3, size, 2.0f, malloc(pyramidBytes), buffer);
+ *     free(buffer);
  *     pyramid->pImage[0] = image;
  *     pyramid->pStep[0] = step;
  *     for (int i = 1; i <= pyramid->level; ++i) {
