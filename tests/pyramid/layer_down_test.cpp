@@ -294,6 +294,16 @@ TEST(LayerDownKernel, LongFloatKernelsAreSummedInLanes) {
     EXPECT_LT(dst.at(0, 0), 1);
 }
 
+// Lanes 0 and 2 cancel before they meet the others, so the sum is 8 and the centre tap a half.
+TEST(LayerDownKernel, AlternateLanesAreAddedFirst) {
+    const float big = 0x1p24f;
+    Layer<Form32fC1> layer({10, 10}, 10, std::vector<float>{big, 1, -big, 1, 4, 1, -big, 1, big});
+    Image<float> impulse(10, 10), dst(1, 1);
+    impulse.assign([](int64_t x, int64_t y, int64_t) { return x + y == 0 ? 1.0f : 0.0f; });
+    ASSERT_EQ(QVL_OK, layer.run(impulse, dst));
+    EXPECT_EQ(0.25f, dst.at(0, 0));
+}
+
 // The exports always mirror; the pipeline can also read the rows above and below from memory.
 TYPED_TEST(LayerDown, RowsInMemory) {
     using T = typename TypeParam::T;

@@ -206,10 +206,11 @@ TEST(LayerUpValues, TinyWeightsInEveryRoundingMode) {
     }
 }
 
-// A product that loses its last bits shows in about one pixel of a hundred thousand.
+// A product that loses its last bits shows in one pixel of some hundred thousand.
 TEST(LayerUpValues, ProductsOnTheGridAreExact) {
     Random random;
-    Layer<Form8uC1>({400, 300}, 2, kernels[4]).expectLevels({400, 300}, 2, kernels[4], random);
+    for (const Kernel& kernel : {kernels[1], kernels[5]})
+        Layer<Form8uC1>({400, 300}, 2, kernel).expectLevels({400, 300}, 2, kernel, random);
 }
 
 TEST(LayerUpValues, BinomialRow) {
