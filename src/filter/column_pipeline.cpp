@@ -42,8 +42,8 @@ struct Grouped {
 
 // The 16s forms. The taps are divided before they are used.
 template <class Dst>
-[[gnu::flatten]] void filterRow16s(const Kernel<int16_t>& kernel, const int16_t* const* rows, int64_t y,
-                                   Dst* dst, int64_t n) {
+QVL_FLATTEN void filterRow16s(const Kernel<int16_t>& kernel, const int16_t* const* rows, int64_t y, Dst* dst,
+                              int64_t n) {
     const float factor = kernel.reciprocal();
     if (isExactInFloats(kernel)) {
         return eachExactSum(
@@ -65,8 +65,8 @@ template <class Dst>
 }
 
 // The 16u forms. The exact sum is rounded to a float and then divided.
-[[gnu::flatten]] void filterRow16u(const Kernel<uint16_t>& kernel, const uint16_t* const* rows, int64_t,
-                                   uint16_t* dst, int64_t n) {
+QVL_FLATTEN void filterRow16u(const Kernel<uint16_t>& kernel, const uint16_t* const* rows, int64_t,
+                              uint16_t* dst, int64_t n) {
     const float factor = kernel.reciprocal();
     const bool toNearest = kernel.size == 3;
     eachExactSum(
@@ -74,8 +74,8 @@ template <class Dst>
         [=](int64_t i, auto sum) { storeRounded(dst + i, sum * factor, toNearest); });
 }
 
-[[gnu::flatten]] void filterRow32f(const Kernel<float>& kernel, const float* const* rows, int64_t, float* dst,
-                                   int64_t n) {
+QVL_FLATTEN void filterRow32f(const Kernel<float>& kernel, const float* const* rows, int64_t, float* dst,
+                              int64_t n) {
     const auto storeSums = [=](auto order) {
         eachSum(
             kernel.taps, kernel.size, n, [=](int j) { return rows[j]; }, order,
@@ -88,8 +88,8 @@ template <class Dst>
     }
 }
 
-[[gnu::flatten]] void filterRowLow16s(const Kernel<int16_t>& kernel, const int16_t* const* rows, int64_t,
-                                      int16_t* dst, int64_t n) {
+QVL_FLATTEN void filterRowLow16s(const Kernel<int16_t>& kernel, const int16_t* const* rows, int64_t,
+                                 int16_t* dst, int64_t n) {
     storeLowQuotients(
         kernel, n, [=](int j) { return rows[j]; }, dst);
 }

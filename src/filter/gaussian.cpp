@@ -62,13 +62,13 @@ struct DownColumn {
 };
 
 template <int C, class T>
-[[gnu::flatten]] void filterRow(const T* src, const MirroredTaps& taps, float* dst, int64_t n) {
+QVL_FLATTEN void filterRow(const T* src, const MirroredTaps& taps, float* dst, int64_t n) {
     eachRowSum<C>(src, taps, 2 * taps.radius + 1, n, AlongRow(),
                   [=](int64_t i, auto sum) { storeFloats(dst + i, sum); });
 }
 
 template <class T>
-[[gnu::flatten]] void filterColumns(const Window<float>& rows, const MirroredTaps& taps, T* dst, int64_t n) {
+QVL_FLATTEN void filterColumns(const Window<float>& rows, const MirroredTaps& taps, T* dst, int64_t n) {
     const auto underTap = [=](int j) { return rows[j]; };
     // Results are rounded to nearest, except that 16s images are truncated with five taps.
     if (std::same_as<T, int16_t> && rows.taps == 5) {

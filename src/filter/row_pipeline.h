@@ -74,8 +74,8 @@ struct Form16sC1 : BasicForm<int16_t, int16_t, int16_t, 1> {
         return isThreeOrFive(kernel.size) || width - kernel.size >= 16 ? interior(kernel, width) : Range{};
     }
 
-    [[gnu::flatten]] static void filter(const Kernel<Tap>& kernel, const Src* src, Dst* dst, int64_t n,
-                                        bool isMiddle) {
+    QVL_FLATTEN static void filter(const Kernel<Tap>& kernel, const Src* src, Dst* dst, int64_t n,
+                                   bool isMiddle) {
         const Tap* const taps = kernel.taps;
         const int size = kernel.size;
         const float factor = kernel.reciprocal();
@@ -121,8 +121,8 @@ struct Form16sC3 : BasicForm<int16_t, int16_t, int16_t, 3> {
     }
 
     // The middle divides the taps, the ends divide the sum.
-    [[gnu::flatten]] static void filter(const Kernel<Tap>& kernel, const Src* src, Dst* dst, int64_t n,
-                                        bool isMiddle) {
+    QVL_FLATTEN static void filter(const Kernel<Tap>& kernel, const Src* src, Dst* dst, int64_t n,
+                                   bool isMiddle) {
         const float factor = kernel.reciprocal();
         const auto storeDivided = [=](int64_t i, auto sum) { storeRounded(dst + i, sum * factor, isMiddle); };
         if (isExactInFloats(kernel)) {
@@ -144,8 +144,8 @@ struct Form8u16s : BasicForm<uint8_t, int16_t, int16_t, C> {
         return {from, C == 1 || isThreeOrFive(kernel.size) ? to : from + (to - from) / 4 * 4};
     }
 
-    [[gnu::flatten]] static void filter(const Kernel<int16_t>& kernel, const uint8_t* src, int16_t* dst,
-                                        int64_t n, bool isMiddle) {
+    QVL_FLATTEN static void filter(const Kernel<int16_t>& kernel, const uint8_t* src, int16_t* dst, int64_t n,
+                                   bool isMiddle) {
         const float factor = kernel.reciprocal();
         eachExactSum(kernel, n, UnderRowTap<C, uint8_t>{src},
                      [=](int64_t i, auto sum) { storeRounded(dst + i, sum * factor, isMiddle); });
@@ -155,8 +155,8 @@ struct Form8u16s : BasicForm<uint8_t, int16_t, int16_t, C> {
 // The whole row is rounded toward zero.
 template <int C>
 struct Form16u : BasicForm<uint16_t, uint16_t, uint16_t, C> {
-    [[gnu::flatten]] static void filter(const Kernel<uint16_t>& kernel, const uint16_t* src, uint16_t* dst,
-                                        int64_t n, bool) {
+    QVL_FLATTEN static void filter(const Kernel<uint16_t>& kernel, const uint16_t* src, uint16_t* dst,
+                                   int64_t n, bool) {
         const float factor = kernel.reciprocal();
         eachRowSum<C>(src, ScaledTaps<uint16_t>{kernel.taps, 1}, kernel.size, n, InOrder(),
                       [=](int64_t i, auto sum) { storeTruncated(dst + i, sum * factor); });
@@ -165,8 +165,8 @@ struct Form16u : BasicForm<uint16_t, uint16_t, uint16_t, C> {
 
 template <int C>
 struct Form32f : BasicForm<float, float, float, C> {
-    [[gnu::flatten]] static void filter(const Kernel<float>& kernel, const float* src, float* dst, int64_t n,
-                                        bool) {
+    QVL_FLATTEN static void filter(const Kernel<float>& kernel, const float* src, float* dst, int64_t n,
+                                   bool) {
         const auto storeSums = [=](auto order) {
             eachRowSum<C>(src, kernel.taps, kernel.size, n, order,
                           [=](int64_t i, auto sum) { storeFloats(dst + i, sum); });
@@ -196,8 +196,8 @@ struct FormLow16s : BasicForm<int16_t, int16_t, int16_t, C> {
         return beginsAtZero ? Range{0, (width - 2) / 8 * 8} : interior(kernel, width);
     }
 
-    [[gnu::flatten]] static void filter(const Kernel<int16_t>& kernel, const int16_t* src, int16_t* dst,
-                                        int64_t n, bool isMiddle) {
+    QVL_FLATTEN static void filter(const Kernel<int16_t>& kernel, const int16_t* src, int16_t* dst, int64_t n,
+                                   bool isMiddle) {
         const UnderRowTap<C, int16_t> underTap{src};
         if (isMiddle) return storeLowQuotients(kernel, n, underTap, dst);
         const AnyTaps<const int16_t*> taps{kernel.taps, kernel.size};

@@ -35,7 +35,7 @@ class FloatPasses {
     explicit FloatPasses(const Kernels<float>& kernels)
         : row(kernels.row), column(kernels.column), reciprocal_(row.reciprocal()) {}
 
-    [[gnu::flatten]] void filterRow(const Src* src, float* dst, int64_t n) const {
+    QVL_FLATTEN void filterRow(const Src* src, float* dst, int64_t n) const {
         if (sizeof(Src) == 1 && row.size == 5 && canRoundOnBytes()) return filterRowInDouble(src, dst, n);
         const float factor = reciprocal_;
         eachRowSum<C>(src, row.taps, row.size, n, InOrder(),
@@ -52,7 +52,7 @@ class FloatPasses {
     }
 
     // Integer results are truncated. Float results get 0 added, so that none is -0.
-    [[gnu::flatten]] void filterColumns(const Window<float>& rows, Dst* dst, int64_t n) const {
+    QVL_FLATTEN void filterColumns(const Window<float>& rows, Dst* dst, int64_t n) const {
         const auto underTap = [=](int j) { return rows[j]; };
         const float factor = reciprocal_;
         eachSum(column.taps, column.size, n, underTap, InOrder(), [=](int64_t i, auto sum) {
@@ -119,7 +119,7 @@ class WordPasses {
     WordPasses(const Kernels<int16_t>& kernels, WordDivision division)
         : row(kernels.row), column(kernels.column), division_(division) {}
 
-    [[gnu::flatten]] void filterRow(const uint8_t* src, int16_t* dst, int64_t n) const {
+    QVL_FLATTEN void filterRow(const uint8_t* src, int16_t* dst, int64_t n) const {
         const UnderRowTap<C, uint8_t> underTap{src};
         withTaps(row.taps, row.size, [=](auto taps) {
             if (n < 16) {
@@ -138,7 +138,7 @@ class WordPasses {
         for (int64_t i = 0; i < n; ++i) dst[i] = static_cast<int16_t>(tapSum * pixel[i % C]);
     }
 
-    [[gnu::flatten]] void filterColumns(const Window<int16_t>& rows, Dst* dst, int64_t n) const {
+    QVL_FLATTEN void filterColumns(const Window<int16_t>& rows, Dst* dst, int64_t n) const {
         const auto underTap = [=](int j) { return rows[j]; };
         const int shift = division_.shift;
         if (shift == 0) {

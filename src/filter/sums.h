@@ -9,6 +9,13 @@
 
 #include "simd/lanes.h"
 
+// Inlines all that a function calls. Not under the sanitisers, where such functions take minutes to compile.
+#ifdef __SANITIZE_ADDRESS__
+#    define QVL_FLATTEN
+#else
+#    define QVL_FLATTEN [[gnu::flatten]]
+#endif
+
 namespace qvl {
 
 // Taps whose number is known only at run time. `Taps` is a pointer or anything else that can be indexed.
@@ -96,7 +103,7 @@ struct UnderRowTap {
 // element under tap j of output 0, which those of the next outputs follow. For a sum along x these pointers
 // lie in one row, for a sum down a column each in a row of its own.
 //
-// Call it, and eachRowSum, from a function marked [[gnu::flatten]]. Otherwise the closures are copied through
+// Call it, and eachRowSum, from a function marked QVL_FLATTEN. Otherwise the closures are copied through
 // memory from call to call, and a row takes up to 40 % longer.
 template <class Taps, class UnderTap, class Order, class Use>
 inline void eachSum(Taps taps, int count, int64_t n, UnderTap underTap, Order order, Use use) {
