@@ -77,46 +77,81 @@ F4 predecessors(F4 before, F4 pixels) {
     return __builtin_shufflevector(pixels, before, 1, 2, 3, 4);
 }
 
-// Updates every pixel but the first from the pixel before it and from the row swept before, and tells whether
-// one has changed.
+// Four values that lie `apart` elements from each other.
+F4 gather(const float* p, int64_t apart) { return F4{p[0], p[apart], p[2 * apart], p[3 * apart]}; }
+void scatter(float* p, int64_t apart, F4 values) {
+    for (int lane = 0; lane < 4; ++lane) p[lane * apart] = values[lane];
+}
+
+// A pass along a row waits at each pixel for the square root of the one before. This predicts its result in
+// less time, by passing along eight segments of the row side by side. The prediction is wrong only where a
+// change runs on from one segment into the next, and in the few pixels that are left over.
 template <int direction, class Form>
-bool marchAlong(Form form, float* row, const float* swept, int64_t width) {
-    bool changed = false;
+void predictPass(Form form, const float* row, const float* swept, int64_t width, float* predicted) {
+    const int64_t length = (width - 1) / 8, apart = direction * length;
+    const auto advance = [=](int64_t x, F4 before) {
+        const F4 pixels = form.next(gather(row + x, apart), gather(swept + x, apart), before);
+        scatter(predicted + x, apart, pixels);
+        return pixels;
+    };
+
+    std::copy_n(row, width, predicted);
+    const int64_t start = inPassOrder<direction>(0, width), middle = start + 4 * apart;
+    F4 firstFour = gather(row + start, apart), lastFour = gather(row + middle, apart);
+    for (int64_t i = 1; i <= length; ++i) {
+        firstFour = advance(start + direction * i, firstFour);
+        lastFour = advance(middle + direction * i, lastFour);
+    }
+}
+
+// Updates every pixel but the first from the pixel before it and from the row swept before. Returns the
+// number of vectors and single pixels that have changed. A good guess of the new row saves time; the result
+// does not depend on it.
+template <int direction, class Form>
+int64_t marchAlong(Form form, float* row, const float* swept, const float* guess, int64_t width) {
+    int64_t changes = 0;
     int64_t i = 1;
     F4 before = _mm_set1_ps(row[inPassOrder<direction>(0, width)]);
     for (; i + 4 <= width; i += 4) {
         const int64_t x = leftmostOf<direction>(inPassOrder<direction>(i, width), 4);
         const F4 old = load<F4>(row + x), vertical = load<F4>(swept + x);
-        F4 pixels = old;
+        F4 pixels = load<F4>(guess + x);
         // Each round settles one more pixel, exactly as a walk from pixel to pixel would. Mostly the first
-        // round shows that nothing changes.
+        // round shows that the guess is right.
         for (int round = 0; round < 4; ++round) {
             const F4 next = form.next(old, vertical, predecessors<direction>(before, pixels));
             if (!any(next != pixels)) break;
             pixels = next;
-            changed = true;
-            storeFloats(row + x, pixels);
         }
+        storeFloats(row + x, pixels);
+        changes += any(pixels != old);
         before = pixels;
     }
     for (; i < width; ++i) {
         const int64_t x = inPassOrder<direction>(i, width);
         const float next = form.next(row[x], swept[x], row[x - direction]);
-        changed |= next != row[x];
+        changes += next != row[x];
         row[x] = next;
     }
-    return changed;
+    return changes;
 }
 
-template <class Form>
-bool marchRow(Form form, float* row, const float* swept, int64_t width) {
-    const float first = row[0];
-    row[0] = form.next(first, swept[0], noNeighbour(first));
-    bool changed = row[0] != first;
-    changed |= marchAlong<forward>(form, row, swept, width);
-    changed |= marchAlong<backward>(form, row, swept, width);
-    return changed;
-}
+// The passes of a sweep that run in one direction along the rows.
+template <int direction>
+struct RowPass {
+    float* predicted;
+    int64_t changesInRowBefore = 0;
+
+    // Tells whether a pixel has changed.
+    template <class Form>
+    bool run(Form form, float* row, const float* swept, int64_t width) {
+        // A prediction pays from about a quarter of the vectors on. Below, the old row is the better guess.
+        const bool manyChanges = changesInRowBefore > width / 16;
+        if (manyChanges) predictPass<direction>(form, row, swept, width, predicted);
+        changesInRowBefore = marchAlong<direction>(form, row, swept, manyChanges ? predicted : row, width);
+        return changesInRowBefore > 0;
+    }
+};
 
 // Which sweeps have to visit a row again, because it or the row that they come from has changed.
 struct PendingSweeps {
@@ -129,12 +164,22 @@ struct PendingSweeps {
 };
 
 template <int direction, class Form>
-bool sweep(Form form, View<float> dst, Size roi, PendingSweeps* pending) {
+bool sweep(Form form, View<float> dst, Size roi, PendingSweeps* pending, float* spareRow) {
+    RowPass<forward> rightwards{spareRow};
+    RowPass<backward> leftwards{spareRow};
     bool changed = false;
     for (int64_t i = 1; i < roi.height; ++i) {
         const int64_t y = inPassOrder<direction>(i, roi.height);
         if (!std::exchange(pending[y].of<direction>(), false)) continue;
-        if (marchRow(form, dst.row(y), dst.row(y - direction), roi.width)) {
+
+        float* const row = dst.row(y);
+        const float* const swept = dst.row(y - direction);
+        const float first = row[0];
+        row[0] = form.next(first, swept[0], noNeighbour(first));
+        bool rowChanged = row[0] != first;
+        rowChanged |= rightwards.run(form, row, swept, roi.width);
+        rowChanged |= leftwards.run(form, row, swept, roi.width);
+        if (rowChanged) {
             changed = true;
             pending[y] = {true, true};
             pending[y - 1].up = pending[y + 1].down = true;
@@ -152,10 +197,12 @@ void march(Form form, View<const uint8_t> src, View<float> dst, Size roi, WorkBu
     // With a spare entry before the first row and after the last.
     PendingSweeps* const pending = work.take<PendingSweeps>(roi.height + 2) + 1;
     std::fill_n(pending, roi.height, PendingSweeps{true, true});
+    float* const spareRow = work.take<float>(roi.width);
 
     marchFirstRow(form, dst.row(0), roi.width);
-    sweep<forward>(form, dst, roi, pending);
-    while (sweep<backward>(form, dst, roi, pending) && sweep<forward>(form, dst, roi, pending)) {
+    sweep<forward>(form, dst, roi, pending, spareRow);
+    while (sweep<backward>(form, dst, roi, pending, spareRow) &&
+           sweep<forward>(form, dst, roi, pending, spareRow)) {
     }
 }
 
