@@ -1,6 +1,7 @@
 // Exact Euclidean distances. Each column first gives the vertical distance v to its nearest seed. Along a
 // row, the squared distance to the seed of column c is then the parabola (x - c)^2 + v^2, and the lowest
-// parabola at x belongs to the nearest seed.
+// parabola at x belongs to the nearest seed. Where seeds are near, all columns within reach are tried;
+// elsewhere the lower envelope of the parabolas is built, whose cost does not grow with the distances.
 #include "qvlcv/true_distance.h"
 
 #include <algorithm>
@@ -11,6 +12,7 @@
 #include "core/check.h"
 #include "core/unaligned.h"
 #include "image/view.h"
+#include "vector/extremes.h"
 
 namespace qvl {
 namespace {
@@ -68,6 +70,71 @@ void writeDistances(const int32_t* vertical, const int32_t* nearest, int32_t wid
     }
 }
 
+// Finds the distances of a row, however long they are.
+class EnvelopeSearch {
+  public:
+    EnvelopeSearch(Size roi, WorkBuffer& work)
+        : roi_(roi), nearest_(work.take<int32_t>(roi.width + 1)), envelope_(work.take<Parabola>(roi.width)) {}
+
+    void run(const int32_t* vertical, float* dst) const {
+        const int64_t count = lowerEnvelope(vertical, roi_, envelope_);
+        if (count == 0) {
+            std::fill_n(dst, roi_.width, std::sqrt(FLT_MAX));
+        } else {
+            findNearestColumns(envelope_, count, roi_.width, nearest_);
+            writeDistances(vertical, nearest_, static_cast<int32_t>(roi_.width), dst);
+        }
+    }
+
+  private:
+    Size roi_;
+    int32_t* nearest_;
+    Parabola* envelope_;
+};
+
+// Finds the distances of a row if all are known to be below `limit`. Their squares fit 16 bits, and the
+// search has no branches that depend on the picture.
+class DirectSearch {
+  public:
+    // From about this distance on the envelope is faster.
+    static constexpr int32_t limit = 64;
+
+    DirectSearch(Size roi, WorkBuffer& work) : roi_(roi), least_(work.take<int16_t>(roi.width)) {
+        const int64_t margin = std::min<int64_t>(limit, roi.width), length = roi.width + 2 * margin;
+        squares_ = work.take<int16_t>(length) + margin;
+        std::fill_n(squares_ - margin, length, noSeed);
+    }
+
+    // No nearest seed is more than `reach` columns away.
+    void run(const int32_t* vertical, int32_t reach, float* dst) const {
+        const int64_t width = roi_.width;
+        // A column whose seed is missing or lies beyond the limit cannot win.
+        const auto tooFar = static_cast<int32_t>(std::min<int64_t>(roi_.height, limit));
+        for (int64_t x = 0; x < width; ++x) {
+            const auto v = static_cast<int16_t>(vertical[x]);
+            least_[x] = squares_[x] = vertical[x] < tooFar ? static_cast<int16_t>(v * v) : noSeed;
+        }
+        for (int64_t dx = 1; dx <= std::min<int64_t>(reach, width); ++dx) {
+#pragma GCC ivdep
+#pragma GCC unroll 4
+            for (int64_t x = 0; x < width; ++x) {
+                const int16_t nearer = std::min(squares_[x - dx], squares_[x + dx]);
+                least_[x] = std::min(least_[x], static_cast<int16_t>(nearer + dx * dx));
+            }
+        }
+        for (int64_t x = 0; x < width; ++x) dst[x] = std::sqrt(static_cast<float>(least_[x]));
+    }
+
+  private:
+    static constexpr int16_t noSeed = limit * limit;
+
+    Size roi_;
+    // For each pixel the least squared distance so far.
+    int16_t* least_;
+    // The squared vertical distances, with columns without a seed on both sides.
+    int16_t* squares_;
+};
+
 QvlStatus trueDistance(View<const uint8_t> src, View<float> dst, Size roi, uint8_t* buffer) {
     Check check;
     check.notNull(src.data, dst.data, buffer);
@@ -80,8 +147,8 @@ QvlStatus trueDistance(View<const uint8_t> src, View<float> dst, Size roi, uint8
 
     WorkBuffer work(buffer);
     int32_t* const vertical = work.take<int32_t>(roi.width);
-    int32_t* const nearest = work.take<int32_t>(roi.width + 1);
-    Parabola* const envelope = work.take<Parabola>(roi.width);
+    const EnvelopeSearch byEnvelope(roi, work);
+    const DirectSearch direct(roi, work);
 
     // Downwards: the distance to the nearest seed above. The destination keeps these integers for the way up.
     std::fill_n(vertical, roi.width, static_cast<int32_t>(roi.height));
@@ -91,16 +158,18 @@ QvlStatus trueDistance(View<const uint8_t> src, View<float> dst, Size roi, uint8
         std::memcpy(dst.row(y), vertical, roi.width * sizeof(int32_t));
     }
 
+    // Upwards. No distance is more than 1 above that of the pixel below, which bounds those of the next row.
+    float bound = FLT_MAX;
     for (int64_t y = roi.height - 1; y >= 0; --y) {
-        const ArrayAt<int32_t> toSeedAbove{dst.row(y)};
+        float* const row = dst.row(y);
+        const ArrayAt<int32_t> toSeedAbove{row};
         for (int64_t x = 0; x < roi.width; ++x) vertical[x] = std::min(vertical[x] + 1, toSeedAbove[x]);
-        const int64_t count = lowerEnvelope(vertical, roi, envelope);
-        if (count == 0) {
-            std::fill_n(dst.row(y), roi.width, std::sqrt(FLT_MAX));
+        if (bound < DirectSearch::limit) {
+            direct.run(vertical, static_cast<int32_t>(bound), row);
         } else {
-            findNearestColumns(envelope, count, roi.width, nearest);
-            writeDistances(vertical, nearest, static_cast<int32_t>(roi.width), dst.row(y));
+            byEnvelope.run(vertical, row);
         }
+        bound = rangeOf<float>(row, roi.width).high + 1;
     }
     return QVL_OK;
 }

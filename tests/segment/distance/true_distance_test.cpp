@@ -51,6 +51,15 @@ TEST(TrueDistance, EqualsBruteForce) {
     }
 }
 
+// Short and long distances are searched for in different ways, and here rows of both kinds alternate.
+TEST(TrueDistance, DistancesAround64) {
+    Random random;
+    for (const QvlSize size : {QvlSize{200, 8}, {3, 200}}) {
+        for (int i = 0; i < 12; ++i)
+            expectDistances(scatteredZeros(size, random, size.width * size.height / 5), nearestSeed);
+    }
+}
+
 TEST(TrueDistance, StaysExactWhereFloatsDoNotHoldTheSquares) {
     Random random;
     for (const int64_t oneIn : {1, 3, 100})
