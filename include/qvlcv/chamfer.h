@@ -16,7 +16,9 @@ QVL_BEGIN_DECLS
  *
  * Results saturate at 255, 65535 or FLT_MAX, which is also what an image without a 0 gives everywhere. A cost
  * above that limit counts as the limit, and so does a NaN in [0] or [1]. Float results are exact where the
- * sums of the costs are; otherwise they carry the rounding errors of float sums.
+ * sums of the costs are. Otherwise they carry the rounding errors of float sums, and the order of these sums
+ * depends on the column: the same shape, moved along its rows or in a ROI of another width, may differ in the
+ * last bits.
  *
  * Any positive costs are allowed. The standard ones take two passes over the image. A 5x5 form takes many
  * times as long when a knight step is cheaper than an orthogonal plus a diagonal step and the costs do not

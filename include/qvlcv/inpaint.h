@@ -33,8 +33,9 @@ enum {
 };
 /*
  * Where the weights add up to less than 1e-4, as in flat areas, p becomes the mean of its known direct
- * neighbours. A mask of the whole ROI leaves nothing to go by, and gives 0. Nearer to the edge of the ROI
- * than the whole part of the radius, only that whole part counts.
+ * neighbours. With the distances of fast marching there always is one; with others p may become 0. A mask of
+ * the whole ROI gives 0. For a pixel less than floor(radius) from the edge of the ROI the radius is
+ * floor(radius).
  */
 
 /* It may start at any address, but must stay there. A run writes to it: it serves one run at a time. */
