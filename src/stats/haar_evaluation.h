@@ -13,6 +13,7 @@
 #include "image/view.h"
 #include "stats/haar_arithmetic.h"
 #include "stats/haar_stage.h"
+#include "vector/extremes.h"
 
 namespace qvl {
 
@@ -156,26 +157,18 @@ class HaarBatch {
     int64_t passed_ = 0;
 };
 
-// A bit for each of sixteen mask bytes that is not 0.
-inline uint16_t candidateBits(const uint8_t* mask) {
-    return static_cast<uint16_t>(~_mm_movemask_epi8(__m128i(loadAt<Simd<uint8_t>>(mask) == 0)));
-}
-
-// The first candidate from x on, or `end`.
+// The first candidate from x on; `end` or more if there is none. In a dense mask it is the very next byte.
 inline int64_t nextCandidate(const uint8_t* mask, int64_t x, int64_t end) {
     if (x < end && mask[x]) return x;
-    for (; x + 16 <= end; x += 16) {
-        if (const uint16_t bits = candidateBits(mask + x)) return x + std::countr_zero(bits);
-    }
-    while (x < end && !mask[x]) ++x;
-    return x;
+    return findFirst(mask, x, end, [](uint8_t byte) { return byte != 0; });
 }
 
 // The position after the last candidate of a row, or 0.
 inline int64_t endOfCandidates(const uint8_t* mask, int64_t width) {
     int64_t end = width;
     for (; end >= 16; end -= 16) {
-        if (const uint16_t bits = candidateBits(mask + end - 16)) return end - std::countl_zero(bits);
+        const auto bits = static_cast<uint16_t>(bitsOf(loadAt<Simd<uint8_t>>(mask + end - 16) != 0));
+        if (bits != 0) return end - std::countl_zero(bits);
     }
     while (end > 0 && !mask[end - 1]) --end;
     return end;

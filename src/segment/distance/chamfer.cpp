@@ -81,7 +81,8 @@ bool knightHelps(float orthogonal, float diagonal, float knight) {
     return clearlyBelow(knight, orthogonal + std::min(diagonal, 2 * orthogonal));
 }
 
-// Whether the costs are so much like lengths that a cheapest chain never turns back: two passes find it.
+// Whether the costs have the proportions of lengths. A cheapest chain then never turns back, and two passes
+// find it.
 bool isRegular(float orthogonal, float diagonal, float knight) {
     return clearlyBelow(orthogonal, diagonal) && clearlyBelow(2 * orthogonal, knight) &&
            1.5 * diagonal - knight <= -1e-7 * knight;

@@ -17,11 +17,6 @@
 namespace qvl {
 namespace {
 
-template <int channels = 1, class T>
-View<T> boxOf(View<T> image, QvlRect box) {
-    return {image.row(box.y) + int64_t{box.x} * channels, image.step};
-}
-
 // ---- The run ----
 
 template <template <int> class MethodFor, int channels>
@@ -37,9 +32,9 @@ class Inpainter {
         computeBandGradients(work);
         copyRoi<uint8_t>(state_.mask, state_.unknown, box_);
         const int64_t reach = state_.geometry.reach;
+        const auto width = static_cast<uint32_t>(box_.width);
         for (int64_t i = 0; i < state_.orderCount; ++i) {
-            const auto index = static_cast<uint32_t>(state_.order[i]),
-                       width = static_cast<uint32_t>(box_.width);
+            const auto index = static_cast<uint32_t>(state_.order[i]);
             const int64_t x = index % width, y = index / width;
             if (x >= reach && x + reach < box_.width && y >= reach && y + reach < box_.height) {
                 fill<false>(x, y);
@@ -55,8 +50,8 @@ class Inpainter {
     using Method = MethodFor<channels>;
     using Gradients = InpaintGradients<typename Method::Differences, channels>;
 
-    // The band consists of the known pixels that a pixel of the mask has as neighbours. It borrows the plane
-    // of the unknown pixels.
+    // The band is the known pixels within reach of the mask: only their gradients are ever read. It is built
+    // in the plane of the unknown pixels, which is not needed yet.
     void computeBandGradients(WorkBuffer work) const {
         const View<uint8_t> band = state_.unknown;
         morph<Dilation, 1, uint8_t>(state_.mask, band, box_, Element(state_.square),
@@ -147,7 +142,7 @@ QvlStatus inpaint(View<const uint8_t> src, View<uint8_t> dst, Size roi, QvlInpai
 
     copyRoi(src, dst, {roi.width * channels, roi.height});
     if (geometry.maskCount == 0) return QVL_OK;
-    const View<uint8_t> box = boxOf<channels>(dst, geometry.box);
+    const View<uint8_t> box = dst.from(int64_t{geometry.box.x} * channels, geometry.box.y);
     if (geometry.method == QVL_INPAINT_ALONG_FRONT_NORMAL) {
         Inpainter<AlongFrontNormal, channels>(state, box).run(WorkBuffer(buffer));
     } else {
@@ -217,11 +212,12 @@ QvlStatus inpaintInit(QvlInpaintState** ppState, View<const float> distance, Vie
     state.roi = roi;
     state.geometry = geometry;
     if (geometry.maskCount > 0) {
+        const QvlRect box = geometry.box;
         state.placeBehind(stateBuffer);
         std::fill_n(buffer, geometry.squareArea(), 1);
         Element::store(state.square, buffer, geometry.square());
-        thresholdGTVal(boxOf(mask, geometry.box), state.mask, geometry.boxSize(), 0, 255);
-        copyRoi(boxOf(distance, geometry.box), state.distance, geometry.boxSize());
+        thresholdGTVal(mask.from(box.x, box.y), state.mask, geometry.boxSize(), 0, 255);
+        copyRoi(distance.from(box.x, box.y), state.distance, geometry.boxSize());
         listNeighbours(state, radius);
         listFillOrder(state);
     }

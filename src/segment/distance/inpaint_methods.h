@@ -30,7 +30,9 @@ struct WeightedMean {
 
     bool isWeak() const { return weight < 1e-4f; }
 
-    // Lets the direct neighbours decide. What is left of the weak weights still decides how a tie is rounded.
+    // Turns a weak mean into that of the direct neighbours. A clipped pixel adds them with weight 1 to the
+    // weak sums; any other drops the weak sum and gives them weight 255. The two differ in how a tie is
+    // rounded, and where no direct neighbour is known.
     template <bool clipped>
     void fallBack(const DirectNeighbours& direct, int channel) {
         if constexpr (clipped) {
@@ -84,7 +86,7 @@ class AlongFrontNormal {
     static uint8_t plainValue(WeightedMean mean) { return truncated(0.5 + mean.mean()); }
 
   private:
-    // The normal of the front, the gradient of the distances, has so many bits behind the point.
+    // The normal of the front, the gradient of the distances, has so many fractional bits.
     static constexpr int normalBits = 12;
 
     // Distances that are not finite lead to a NaN, which gives 0.
