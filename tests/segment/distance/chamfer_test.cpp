@@ -84,11 +84,11 @@ constexpr QvlSize sizes[] = {{1, 1}, {1, 9}, {40, 1}, {3, 2},  {2, 17}, {3, 30},
 
 TEST(Chamfer, EqualsShortestPaths) {
     const std::array<int32_t, 3> metrics[] = {
-        {1, 1, 2},       {1, 2, 3},       {2, 3, 9},           {1, 5, 4},  // knight steps do not help
-        {5, 7, 11},      {20, 28, 44},    {5000, 7000, 11000},             // regular, also saturated
-        {10, 19, 5},     {10, 30, 9},     {7, 7, 13},                      // irregular
-        {5, 2, 6},       {5, 2, 7},       {30, 1, 2},                      // cheap diagonals
-        {300, 400, 500}, {300, 2, 40000},                                  // steps beyond the range
+        {1, 1, 2},       {1, 2, 3},       {2, 3, 9},           {1, 5, 4},   // knight steps do not help
+        {5, 7, 11},      {20, 28, 44},    {5000, 7000, 11000},              // regular, also saturated
+        {10, 19, 5},     {10, 30, 9},     {7, 7, 13},          {8, 9, 14},  // irregular
+        {5, 2, 6},       {5, 2, 7},       {30, 1, 2},                       // cheap diagonals
+        {300, 400, 500}, {300, 2, 40000},                                   // steps beyond the range
     };
     Random random;
     for (const QvlSize size : sizes) {

@@ -106,10 +106,13 @@ TEST(FastMarching, EqualsPlainSweeps) {
     }
 }
 
-// A rare mask, found by search: a late change of one row alters the last bit of a row that had settled.
+// Rare masks, found by search: a late change of one row alters the last bit of a row that had settled. In the
+// second the change is at the end of the row, in the third it is in a predicted pass.
 TEST(FastMarching, RevisitsTheNeighboursOfAChangedRow) {
-    Random random(14747);
-    expectPlainSweeps(scatteredZeros({24, 16}, random, 6));
+    for (const int seed : {14747, 69, 633}) {
+        Random random(seed);
+        expectPlainSweeps(scatteredZeros({24, 16}, random, 6));
+    }
 }
 
 TEST(FastMarching, KnownValues) {
@@ -121,7 +124,7 @@ TEST(FastMarching, KnownValues) {
     EXPECT_FLOAT_EQ(1.7071068f, aroundZero.at(0, 0));
 
     src.assign([](int64_t x, int64_t, int64_t) { return x < 2; });
-    const Image<float> band = march(src, 2);
+    const Image<float> band = march(src, 2 - 5e-6f);  // the band has a tolerance of 1e-5
     const float expected[] = {2, 1, -1e-10f, -1, -2, 0, 0};
     for (int x = 0; x < 7; ++x) EXPECT_EQ(expected[x], band.at(x, 1));
 }

@@ -101,6 +101,31 @@ TEST(Inpaint, EqualsThePlainForm) {
     expectPlainResults(speckled, marched(speckled), random);
 }
 
+// Rare pictures, found by search, in which the last bit of a float decides a grey level.
+TEST(Inpaint, KeepsTheOrderOfTheFloatOperations) {
+    const struct {
+        int seed, method;
+    } cases[] = {
+        {262, QVL_INPAINT_ALONG_FRONT_NORMAL},   // the product of a weight at the edge
+        {1934, QVL_INPAINT_ALONG_FRONT_NORMAL},  // the same inside
+        {27954, QVL_INPAINT_ALONG_ISOPHOTES},    // the weak weights stay in the sum
+    };
+    for (const auto& c : cases) {
+        Random random(c.seed);
+        const Image<uint8_t> mask = discs({16, 12}, random, 4, 4);
+        expectPlainResult(mask, marched(mask), 3, c.method, 3, random);
+    }
+}
+
+// Distances this flat give sums of weights on both sides of 1e-4.
+TEST(Inpaint, WeakWeightsFallBackToTheDirectNeighbours) {
+    Random random;
+    const Image<uint8_t> mask = discs({24, 20}, random, 5, 4);
+    Image<float> distance(24, 20);
+    distance.assign([&](int64_t, int64_t, int64_t) { return float(random(1, 100)) * 1e-5f; });
+    expectPlainResults(mask, distance, random);
+}
+
 TEST(Inpaint, FillsOnlyMaskPixelsWithAPositiveDistance) {
     Random random;
     const Image<uint8_t> mask = discs({24, 20}, random, 5, 4);

@@ -60,6 +60,12 @@ TEST(TrueDistance, DistancesAround64) {
     }
 }
 
+TEST(TrueDistance, FarSeedsBesideNearOnesDoNotWrap) {
+    Image<uint8_t> src(2, 300);
+    src.assign([](int64_t x, int64_t y, int64_t) { return x > 0 && y > 0; });
+    expectDistances(src, nearestSeed);
+}
+
 TEST(TrueDistance, StaysExactWhereFloatsDoNotHoldTheSquares) {
     Random random;
     for (const int64_t oneIn : {1, 3, 100})
