@@ -48,7 +48,8 @@ QVL_API QvlStatus QVL_CALL qvliHoughLine_Region_8u32f_C1R(const uint8_t* pSrc, i
 /*
  * The work buffer of both; maxLineCount and the upper limits of the steps are not tested here.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (a step that is not above 0).
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (a step that is not above 0), QVL_ERR_SIZE (a
+ * maxLineCount so far below 0 that the size would be negative).
  * QVL_WARN_SIZE_OVERFLOW: the size is above 2^31 - 1; that number is written, and the transforms refuse.
  */
 QVL_API QvlStatus QVL_CALL qvliHoughLineGetSize_8u_C1R(QvlSize roi, QvlRhoTheta step, int32_t maxLineCount,

@@ -266,7 +266,10 @@ QvlStatus qvliHoughLineGetSize_8u_C1R(QvlSize roi, QvlRhoTheta step, int32_t max
     check.require(isPositive(step), QVL_ERR_BAD_ARG);
     if (check.failed()) return check.status();
 
-    if (report(bufferSize(roi, Space(roi, step), maxLineCount), pBufferSize) == QVL_OK) return QVL_OK;
+    // A negative maxLineCount is accepted as long as the sum is still a size.
+    const Bytes size = bufferSize(roi, Space(roi, step), maxLineCount);
+    if (size < 0) return QVL_ERR_SIZE;
+    if (size.fits<int32_t>()) return report(size, pBufferSize);
     *pBufferSize = INT32_MAX;
     return QVL_WARN_SIZE_OVERFLOW;
 }

@@ -170,10 +170,13 @@ TEST(HoughLines, BufferSize) {
         QvlSize roi;
         QvlRhoTheta step;
         QvlStatus status;
-        int32_t size;
+        int32_t size, maxLineCount = 10;
     } cases[] = {
         {{640, 480}, {1, degree}, QVL_OK, 16 * 2245 + 480 * 2624 + 16 * 10 + 8 * 179 + 232},
         {{1, 1}, {9, 9}, QVL_OK, 16 * 4 + 68 + 16 * 10 + 232},
+        {{1, 1}, {9, 9}, QVL_OK, 16 * 4 + 68 - 16 * 22 + 232, -22},
+        {{1, 1}, {9, 9}, QVL_ERR_SIZE, -1, -23},
+        {{1, 1}, {9, 9}, QVL_ERR_SIZE, -1, INT_MIN},
         {{1, 0}, {0, 1}, QVL_ERR_SIZE, -1},
         {{1, 1}, {1, NAN}, QVL_ERR_BAD_ARG, -1},
         {{INT_MAX, INT_MAX}, {1, 1}, QVL_WARN_SIZE_OVERFLOW, INT_MAX},
@@ -182,7 +185,7 @@ TEST(HoughLines, BufferSize) {
     };
     for (const auto& c : cases) {
         int32_t size = -1;
-        EXPECT_EQ(c.status, qvliHoughLineGetSize_8u_C1R(c.roi, c.step, 10, &size));
+        EXPECT_EQ(c.status, qvliHoughLineGetSize_8u_C1R(c.roi, c.step, c.maxLineCount, &size));
         EXPECT_EQ(c.size, size);
     }
     EXPECT_EQ(QVL_ERR_NULL_PTR, qvliHoughLineGetSize_8u_C1R({0, 0}, {0, 0}, 0, nullptr));
