@@ -107,16 +107,23 @@ TEST(Canny, FromDerivativesByDefinition) {
         }
     }
     expectFromDerivatives<float>(random, 1000, 5, l2);
+    expectFromDerivatives<int16_t>(random, 99, 700, shortForm);
     expectFromDerivatives<int16_t>(random, 65533, 2, l1);
 }
 
-// Whether a pixel is an edge beside a right neighbour with a gradient of (rightDx, 0); it is tried at the
-// start of a row and at its end.
+// Whether a pixel is an edge beside a right neighbour with a gradient of (rightDx, 0) and a lower one with
+// (0, lowerDy); it is tried at the start of a row and at its end.
 template <class T>
-bool isEdge(T dxValue, T dyValue, float low, float high, QvlCannyNorm norm, T rightDx = 0) {
-    Image<T> dx(11, 1), dy(11, 1);
-    dx.assign([&](int64_t x, int64_t, int64_t) { return x % 9 == 0 ? dxValue : x % 9 == 1 ? rightDx : T{}; });
-    dy.assign([&](int64_t x, int64_t, int64_t) { return x % 9 == 0 ? dyValue : T{}; });
+bool isEdge(T dxValue, T dyValue, float low, float high, QvlCannyNorm norm, T rightDx = 0, T lowerDy = 0) {
+    Image<T> dx(11, 2);
+    dx.assign([](int64_t, int64_t, int64_t) { return T{}; });
+    Image<T> dy = dx;
+    for (const int x : {0, 9}) {
+        dx.at(x, 0) = dxValue;
+        dy.at(x, 0) = dyValue;
+        dx.at(x + 1, 0) = rightDx;
+        dy.at(x, 1) = lowerDy;
+    }
     const Edges edges = fromDerivatives(dx, dy, low, high, norm);
     EXPECT_EQ(edges[0], edges[9]);
     return edges[0];
@@ -136,6 +143,9 @@ TEST(Canny, ExtremeValues) {
     // Exactly at 22.5 degrees the gradient is diagonal, so the larger right neighbour does not count.
     EXPECT_TRUE(isEdge<float>(1, 0.41421357f, 0, 0, l1, 9));
     EXPECT_FALSE(isEdge<float>(1, std::nextafter(0.41421357f, 0.f), 0, 0, l1, 9));
+    // The same at 67.5 degrees with the lower neighbour.
+    EXPECT_TRUE(isEdge<float>(1, 2.4142137f, 0, 0, l1, 0, 9));
+    EXPECT_FALSE(isEdge<float>(1, std::nextafter(2.4142137f, 3.f), 0, 0, l1, 0, 9));
 }
 
 struct Kernel {
@@ -205,6 +215,7 @@ TEST(Canny, AStepHasItsEdgeOnTheLeftSide) {
     EXPECT_EQ((Edges{0, 0, 255, 0, 0, 0, 0, 0, 255, 0, 0, 0}),
               expectFromImage(src, kernels[0], QVL_BORDER_REPLICATE, 0, 1019, l2));
     EXPECT_EQ(Edges(12), expectFromImage(src, kernels[0], QVL_BORDER_REPLICATE, 0, 1020, l2));
+    EXPECT_EQ(Edges(12), expectFromImage(src, kernels[0], QVL_BORDER_REPLICATE, 0, 65536, l1));
 }
 
 TEST(Canny, ATextureWithMoreEdgesThanBackgroundFitsTheBuffer) {
@@ -235,6 +246,7 @@ TEST(Canny, BufferSizes) {
     } cases[] = {
         {{10, 10}, 33, 992},
         {{2, 10}, 33, 448},
+        {{3, 10}, 33, 480},
         {{100, 50}, 55, 29824},
         {{4, 3}, 55, 544},
         {{0, 1}, 35, QVL_ERR_SIZE},
@@ -277,8 +289,10 @@ TEST(Canny, FirstFailureFromDerivativesDecides) {
         {nullptr, {big, 0}, 8, 2, 0, 0, 3, QVL_ERR_NULL_PTR},
         {&byte, {big, 0}, 8, 2, 0, 0, 3, QVL_ERR_SIZE_64},
         {&byte, {2, 0}, 8, big, 0, 0, 3, QVL_ERR_SIZE_64},
+        {&byte, {2, 0}, big, 2, 0, 0, 3, QVL_ERR_SIZE_64},
         {&byte, {2, 0}, 7, 2, 0, 0, 3, QVL_ERR_SIZE},
         {&byte, {2, 1}, 7, 2, 0, 0, 3, QVL_ERR_STEP},
+        {&byte, {3, 1}, 12, 3, 0, 0, 3, QVL_ERR_STEP},  // that of dx
         {&byte, {2, 1}, 9, 1, 0, 0, 3, QVL_ERR_STEP},
         {&byte, {2, 1}, 10, 2, -1, 0, 3, QVL_ERR_STEP_ALIGN},
         {&byte, {2, 1}, 8, 2, -1, 0, 3, QVL_ERR_BAD_ARG},

@@ -288,6 +288,37 @@ TEST(Fast, FirstFailureOfTheOptionsDecides) {
     EXPECT_EQ(QVL_ERR_SIZE, qvliFastNGetBufferSize(spec, {INT_MAX / 6, 1}, &size));
 }
 
+TEST(Fast, TheLayoutOfTheSpec) {
+    alignas(8) uint8_t memory[256];
+    for (int start = 0; start < 8; ++start) {
+        auto* spec = reinterpret_cast<QvlFastNSpec*>(memory + start);
+        ASSERT_EQ(QVL_OK, qvliFastNInit({INT_MAX, 20}, 3, 9, 8, oriented, 10.9f, QVL_8U, 1, spec));
+        struct {
+            std::array<int32_t, 10> fields;
+            const QvlPoint* circle;
+        } record;
+        ASSERT_EQ(8 - start, memory[start]);
+        std::memcpy(&record, memory + 8, sizeof record);
+        EXPECT_EQ((std::array<int32_t, 10>{0x4B617390, QVL_8U, 1, INT_MAX, 20, 3, 9, 8, oriented, 10}),
+                  record.fields);
+        ASSERT_NE(nullptr, record.circle);
+        EXPECT_EQ(std::pair(1, 3), std::pair(record.circle[15].x, record.circle[15].y));
+
+        uint8_t byte = 0;
+        int32_t count = 0;
+        const auto detectInWholeRow = [&] {
+            return qvliFastN_8u_C1R(&byte, 1, &byte, 1, nullptr, 0, &count, {0, 0}, {INT_MAX, 1}, spec,
+                                    &byte);
+        };
+        EXPECT_EQ(QVL_ERR_SIZE, detectInWholeRow());
+
+        // A record further on than the initialiser would put it is not read.
+        memory[start] = 9;
+        std::memcpy(memory + start + 9, &record, sizeof record);
+        EXPECT_EQ(QVL_ERR_BAD_SPEC, detectInWholeRow());
+    }
+}
+
 TEST(Fast, DamagedSpecs) {
     enum Field { tag, dataType, channels, width, height, radius, n, bins, mode, firstByte };
     const struct {

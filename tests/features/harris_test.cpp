@@ -44,6 +44,8 @@ std::vector<Case> everyCase() {
         cases.push_back({{5, 2}, filter, mask, 11, QVL_BORDER_MIRROR | QVL_BORDER_TOP_IN_MEMORY});
         cases.push_back({{1030, 5}, filter, mask, 3, QVL_BORDER_CONSTANT});
     }
+    // The window's factor has more digits than a float.
+    cases.push_back({{3, 2}, QVL_FILTER_CENTRAL_DIFFERENCE, QVL_MASK_3X3, 67, QVL_BORDER_REPLICATE});
     return cases;
 }
 
@@ -65,9 +67,9 @@ int32_t bufferSize(decltype(qvliHarrisCornerGetBufferSize) query, const Case& c,
 
 // A, B and C of every pixel, as three channels.
 template <class Src>
-Image<float> meansOfProducts(const Image<Src>& src, const Case& c) {
+Image<float> meansOfProducts(const Image<Src>& src, const Case& c, double constant = borderValue) {
     const DerivativeTaps taps(c.filter, c.mask);
-    const FilterBorder border{c.border, borderValue};
+    const FilterBorder border{c.border, constant};
     Image<float> derivatives(c.roi.width, c.roi.height, 2,
                              c.border & QVL_BORDER_IN_MEMORY ? c.window / 2 : 0);
     derivatives.assign([&](int64_t x, int64_t y, int64_t isDy) {
@@ -110,6 +112,31 @@ TEST(Harris, BytesWithEveryFilterWindowAndBorder) {
 }
 TEST(Harris, FloatsWithEveryFilterWindowAndBorder) {
     expectResponses<float>(qvliHarrisCorner_32f_C1R, QVL_32F);
+}
+
+// Sums of fractions are rounded. The terms of the response cancel, so its error is measured against them.
+TEST(Harris, FloatsWithFractions) {
+    constexpr float k = 0.04f, borderFraction = 0.3f;
+    Random random;
+    for (const Case& c : everyCase()) {
+        if (c.roi.width < 19 || (c.border & QVL_BORDER_IN_MEMORY)) continue;
+        Image<float> src(c.roi.width, c.roi.height), dst = src;
+        src.assign([&](int64_t, int64_t, int64_t) { return float(random(-999, 999)) / 999; });
+        Buffer buffer(bufferSize(qvliHarrisCornerGetBufferSize, c, QVL_32F));
+        ASSERT_EQ(QVL_OK,
+                  qvliHarrisCorner_32f_C1R(src.data(), src.step(), dst.data(), dst.step(), c.roi, c.filter,
+                                           c.mask, c.window, k, 1, c.border, borderFraction, buffer));
+        const Image<float> means = meansOfProducts(src, c, borderFraction);
+        const double area = c.window * c.window;
+        for (int y = 0; y < c.roi.height; ++y) {
+            for (int x = 0; x < c.roi.width; ++x) {
+                const double xx = area * means.at(x, y, 0), xy = area * means.at(x, y, 1),
+                             yy = area * means.at(x, y, 2), squaredTrace = (xx + yy) * (xx + yy);
+                ASSERT_NEAR(xx * yy - xy * xy - k * squaredTrace, dst.at(x, y), 1e-5 * squaredTrace)
+                    << c << " at " << x << ", " << y;
+            }
+        }
+    }
 }
 
 // One pixel of 1 has four central differences of 1, two in each direction: the determinant of the sums is 4.

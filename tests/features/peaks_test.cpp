@@ -96,6 +96,14 @@ TEST(Peaks, ExtremeValues) {
     expectPeak<float>(true, -INFINITY, -INFINITY, FLT_MAX);
     expectPeak<float>(false, NAN, 0, -1);
     expectPeak<float>(true, 1, NAN, 0);
+
+    // A NaN does not hide a larger neighbour, wherever the two lie.
+    for (const int larger : {0, 1, 2, 3, 5, 6, 7, 8}) {
+        Image<float> src(3, 3);
+        src.assign([&](int64_t x, int64_t y, int64_t) { return 3 * y + x == larger ? 2 : NAN; });
+        src.at(1, 1) = 1;
+        EXPECT_TRUE(findPeaks(src, 0.f).empty()) << larger;
+    }
 }
 
 TEST(Peaks, BufferSize) {
