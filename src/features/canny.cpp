@@ -25,11 +25,12 @@ struct L1 : KeptAboveLow<Widened<T>> {
     static Widened<T> of(T dx, T dy) { return std::abs(dx) + std::abs(dy); }
 };
 
-// The derivatives of bytes stay within 12240, so eight magnitudes fit into a vector.
+// The derivatives of bytes stay within 12240, so their magnitudes fit 16 bits: eight to a SIMD register.
 struct ShortL1 : KeptAboveLow<int16_t> {
     static int16_t of(int16_t dx, int16_t dy) { return int16_t(std::abs(dx) + std::abs(dy)); }
 };
 
+// The float export with 32-bit sizes also keeps a magnitude equal to the low threshold, and a NaN.
 struct L1KeepingLow : L1<float> {
     static bool isKept(float magnitude, float low) { return !(magnitude < low); }
 };
@@ -60,21 +61,14 @@ struct GivenGradient {
 
 struct ImageGradient {
     BorderedImage<uint8_t> image;
-    QvlFilterType filter;
-    QvlMaskSize mask;
+    DxDyRow<uint8_t> differentiate;
     // dx and dy of an even row, then of an odd row.
     int16_t* rows;
 
     GradientRow<int16_t> operator()(int64_t y) const {
         const int64_t width = image.across.size;
         int16_t *dx = rows + y % 2 * 2 * width, *dy = dx + width;
-        if (filter == QVL_FILTER_SCHARR) {
-            differentiateRow<DxDy<Scharr>>(image, y, 0, width, dx, dy);
-        } else if (mask == QVL_MASK_3X3) {
-            differentiateRow<DxDy<Sobel<3>>>(image, y, 0, width, dx, dy);
-        } else {
-            differentiateRow<DxDy<Sobel<5>>>(image, y, 0, width, dx, dy);
-        }
+        differentiate(image, y, 0, width, dx, dy);
         return {dx, dy};
     }
 };
@@ -142,8 +136,9 @@ QvlStatus fromImage(View<const uint8_t> src, View<uint8_t> dst, Size roi, QvlFil
     if (check.failed()) return check.status();
 
     WorkBuffer work(buffer);
-    const ImageGradient gradient{
-        {src, roi, border, borderValue}, filter, mask, work.take<int16_t>(4 * roi.width)};
+    const ImageGradient gradient{{src, roi, border, borderValue},
+                                 chooseDxDyRow<uint8_t>(filter, mask),
+                                 work.take<int16_t>(4 * roi.width)};
     // The map is smaller than the buffer, whose size has 31 bits.
     constexpr bool shortPositions = true;
     if (norm == QVL_CANNY_NORM_L1) {

@@ -71,11 +71,7 @@ struct StructureTensor {
     void eachRow(uint8_t* pBuffer, Sink sink) const {
         using T = Derivative<Src>;
         const BorderedImage<Src> image(src, roi, border, borderValue);
-        const auto differentiate = filter == QVL_FILTER_CENTRAL_DIFFERENCE
-                                       ? differentiateRow<DxDy<CentralDifference>, Src, T, T>
-                                   : filter == QVL_FILTER_SCHARR ? differentiateRow<DxDy<Scharr>, Src, T, T>
-                                   : mask == QVL_MASK_3X3        ? differentiateRow<DxDy<Sobel<3>>, Src, T, T>
-                                                          : differentiateRow<DxDy<Sobel<5>>, Src, T, T>;
+        const DxDyRow<Src> differentiate = chooseDxDyRow<Src>(filter, mask);
 
         // The products have a border of their own, whose constant is 0: beyond a side that is not in memory
         // they are never computed from the source's border.

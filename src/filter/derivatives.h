@@ -114,6 +114,21 @@ template <class Kernel, class Src, std::same_as<Derivative<Src>>... Result>
     }
 }
 
+// differentiateRow for dx (right minus left) and dy of a filter that is chosen at run time.
+template <class Src>
+using DxDyRow = void (*)(const BorderedImage<Src>& src, int64_t y, int64_t first, int64_t count,
+                         Derivative<Src>* dx, Derivative<Src>* dy);
+
+// The filter and the mask have passed their checks.
+template <class Src>
+DxDyRow<Src> chooseDxDyRow(QvlFilterType filter, QvlMaskSize mask) {
+    using T = Derivative<Src>;
+    if (filter == QVL_FILTER_CENTRAL_DIFFERENCE) return differentiateRow<DxDy<CentralDifference>, Src, T, T>;
+    if (filter == QVL_FILTER_SCHARR) return differentiateRow<DxDy<Scharr>, Src, T, T>;
+    if (mask == QVL_MASK_3X3) return differentiateRow<DxDy<Sobel<3>>, Src, T, T>;
+    return differentiateRow<DxDy<Sobel<5>>, Src, T, T>;
+}
+
 // The bytes that the size queries report for the derivatives of an image. The reported size is part of the
 // interface, though only floats in place use any of it.
 template <class Src>
