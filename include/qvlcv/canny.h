@@ -7,7 +7,7 @@
  *      |dy| < 0.41421357 |dx|   above that of its left neighbour, and not below that of the right one;
  *      |dy| > 2.4142137 |dx|    above that of its upper neighbour, and not below that of the lower one;
  *      else                     above those of both diagonal neighbours: upper left and lower right when dx
- * and dy have the same sign, else the other two.
+ *                               and dy have the same sign, else the other two.
  * 3. Candidates above highThreshold are edges, and so are all candidates joined to them through candidates,
  *    each pixel touching its 8 neighbours.
  */

@@ -80,6 +80,15 @@ class EdgeMap {
     uint8_t* states_;
 };
 
+// Writes the magnitudes that the low threshold keeps, and 0 for the others.
+template <class Norm, class T, class Magnitude>
+void magnitudeRow(GradientRow<T> gradient, int64_t width, Magnitude low, Magnitude* magnitudes) {
+    for (int64_t x = 0; x < width; ++x) {
+        const Magnitude m = Norm::of(gradient.dx[x], gradient.dy[x]);
+        magnitudes[x] = Norm::isKept(m, low) ? m : 0;
+    }
+}
+
 // The direction of a gradient, or of several: a comparison for each of the three cases that are told apart.
 template <class Comparison>
 struct Direction {
@@ -102,7 +111,10 @@ auto directionAt(const T* dx, const T* dy) {
         constexpr float tan22 = 0.41421357f, tan67 = 2.4142137f;
         using F = std::conditional_t<std::is_arithmetic_v<V>, float, Simd<float>>;
         const F x = load<F>(dx), y = load<F>(dy), sizeX = Larger::of(x, -x), sizeY = Larger::of(y, -y);
-        return Direction<decltype(x < y)>{sizeY<sizeX * tan22, sizeY> sizeX * tan67, (x < 0) == (y < 0)};
+        const auto horizontal = sizeY < sizeX * tan22;
+        const auto vertical = sizeY > sizeX * tan67;
+        const auto sameSign = (x < 0) == (y < 0);
+        return Direction<decltype(x < y)>{horizontal, vertical, sameSign};
     }
 }
 
@@ -186,20 +198,16 @@ void findEdges(GradientSource gradientOf, Size roi, float low, float high, View<
     Magnitude* ring = work.take<Magnitude>(3 * length);
     std::fill_n(ring, 3 * length, 0);
     Magnitude *above = ring + 1, *row = above + length, *below = row + length;
-    const auto measure = [=](auto gradient, Magnitude* magnitudes) {
-        for (int64_t x = 0; x < width; ++x) {
-            const Magnitude m = Norm::of(gradient.dx[x], gradient.dy[x]);
-            magnitudes[x] = Norm::isKept(m, keepAbove) ? m : 0;
-        }
-        return gradient;
-    };
 
-    auto next = measure(gradientOf(0), below);
+    auto next = gradientOf(0);
+    magnitudeRow<Norm>(next, width, keepAbove, below);
     for (int64_t y = 0; y < roi.height; ++y) {
         const auto gradient = next;
+        // The rows move up by one, and the one that was above is used again.
         above = std::exchange(row, std::exchange(below, above));
         if (y + 1 < roi.height) {
-            next = measure(gradientOf(y + 1), below);
+            next = gradientOf(y + 1);
+            magnitudeRow<Norm>(next, width, keepAbove, below);
         } else {
             std::fill_n(below, width, 0);
         }

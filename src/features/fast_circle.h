@@ -133,7 +133,7 @@ class SegmentTest {
     }
 
     // No score is higher than this, as an arc of more than half the circle holds one of any two opposite
-    // points. More pairs cost more and give a lower bound.
+    // points. More pairs cost more and give a tighter bound.
     template <int length, int pairs, class Arc, class V>
     V upperBound(const uint8_t* centre) const {
         constexpr int half = length / 2;

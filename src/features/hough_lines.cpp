@@ -115,7 +115,7 @@ class BestPeaks {
         return a.votes != b.votes ? a.votes > b.votes : std::pair(a.angle, a.rho) < std::pair(b.angle, b.rho);
     };
 
-    // The worst peak comes first.
+    // A heap whose first element is the worst peak.
     Peak* heap_;
     int32_t capacity_, count_ = 0;
     bool overflowed_ = false;
@@ -125,6 +125,7 @@ class BestPeaks {
 void findPeaks(const int32_t* before, const int32_t* row, const int32_t* after, int64_t rhoCount,
                int64_t angle, int32_t threshold, BestPeaks& best) {
     threshold = std::max(threshold, best.votesToBeat());
+    // Element i of the search is index i - 1, as the indices run from -1 to rhoCount.
     const auto isPeak = [=]<class V>(V, int64_t i) {
         const int64_t rho = i - 1;
         const V votes = loadAt<V>(row + rho);

@@ -81,7 +81,7 @@ QvlStatus findPeaks(View<const T> src, QvlSize roi, T threshold, QvlPoint* peaks
     check.require(bufferSize(roi.width).fits<int32_t>(), QVL_ERR_SIZE);
     if (check.failed()) return check.status();
 
-    // All negative thresholds mean the same, and this one can be negated.
+    // All negative thresholds mean the same, and -1, unlike the lowest int32, can be negated.
     if (threshold < 0) threshold = -1;
     *pCount = norm == QVL_NORM_INF ? listPeaks<8>(src, roi, border, threshold, peaks, capacity)
                                    : listPeaks<4>(src, roi, border, threshold, peaks, capacity);
