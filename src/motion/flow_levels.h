@@ -6,56 +6,53 @@
 
 #include "core/check.h"
 #include "core/work_buffer.h"
-#include "core/write_only.h"
 #include "filter/derivatives.h"
+#include "image/convert.h"
+#include "image/elements.h"
 #include "image/view.h"
 #include "motion/flow_windows.h"
-#include "vector/convert.h"
-#include "vector/elements.h"
+#include "simd/lanes.h"
 #include "vector/rounding.h"
 
 namespace qvl {
 
 inline QvlStatus optFlowConvertRoi(View<const uint16_t> src, View<float> dst, Size roi) {
-    Check check;
-    check.notNull(src.data, dst.data);
-    check.size(roi);
-    check.require(src.step >= 1 && dst.step >= 1, QVL_ERR_STEP);
-    if (check.failed()) return check.status();
-
-    const WriteOnly out(Bytes(sizeof(uint16_t) + sizeof(float)) * roi.width * roi.height);
-    for (int64_t y = 0; y < roi.height; ++y) {
-        out.row(dst.row(y), roi.width,
-                [row = src.row(y)](int64_t first, int64_t n, float* to) { vecConvert(row + first, to, n); });
-    }
-    return QVL_OK;
+    return convertImage<1, uint16_t>(src, dst, roi);
 }
 
-// dst = product(src). The destination may be the source, so its rows stay in the caches.
-template <class T, class Product>
-QvlStatus multiplyRoi(View<const T> src, View<T> dst, Size roi, Product product) {
+// The tests of both multiplications. Their destination may be the source.
+template <class T>
+Check checkMulCRoi(View<const T> src, View<T> dst, Size roi) {
     Check check;
     check.notNull(src.data, dst.data);
     check.size(roi);
-    if (check.failed()) return check.status();
-
-    for (int64_t y = 0; y < roi.height; ++y) eachElement(src.row(y), dst.row(y), roi.width, product);
-    return QVL_OK;
+    return check;
 }
 
 inline QvlStatus optFlowMulCRoi(View<const float> src, float factor, View<float> dst, Size roi) {
-    return multiplyRoi(src, dst, roi, [=](float value) { return value * factor; });
+    const Check check = checkMulCRoi(src, dst, roi);
+    if (check.failed()) return check.status();
+    eachImageElement(src, dst, roi, [=](float value) { return value * factor; });
+    return QVL_OK;
 }
 
 // dst = src x factor x 2^-scaleFactor, ties to even, saturated.
 inline QvlStatus optFlowMulCRoi(View<const int16_t> src, int16_t factor, View<int16_t> dst, Size roi,
                                 int32_t scaleFactor) {
-    // Without a scale factor, 32 bits are enough and the loop vectorises.
-    if (scaleFactor == 0) {
-        return multiplyRoi(src, dst, roi, [=](int16_t value) { return saturated<int16_t>(value * factor); });
+    const Check check = checkMulCRoi(src, dst, roi);
+    if (check.failed()) return check.status();
+    if (scaleFactor != 0) {
+        eachImageElement(src, dst, roi,
+                         [=](int16_t value) { return scaleSaturated<int16_t>(value * factor, scaleFactor); });
+        return QVL_OK;
     }
-    return multiplyRoi(src, dst, roi,
-                       [=](int16_t value) { return scaleSaturated<int16_t>(value * factor, scaleFactor); });
+    // Floats are faster, and exact for every product that does not saturate.
+    for (int64_t y = 0; y < roi.height; ++y) {
+        eachLane<F16>(roi.width, [from = src.row(y), to = dst.row(y), factor](auto lane, int64_t x) {
+            storeNearest(to + x, load<decltype(lane)>(from + x) * static_cast<float>(factor));
+        });
+    }
+    return QVL_OK;
 }
 
 // A plane with a column -1 and a row -1 of zeros. A window that starts a rounding error before the level
