@@ -45,19 +45,23 @@ class FloatBilinear {
     template <class Src, class Dst>
     void block(View<const Src> src, View<Dst> dst, Size size) const {
         const BilinearWeights<float> w = bilinearWeights(fractions_);
+        const bool ratioForm = oddRows_ == OddRows::ratio;
+        const float ratio = ratioForm ? (1 - fractions_.y) / fractions_.y : 0;
+        // In a pair of rows, the source row between them is loaded and converted once. Large images are
+        // written to memory faster row by row.
+        const bool inPairs = ratioForm || size.width <= 1024;
         int64_t y = 0;
-        if (oddRows_ == OddRows::ratio) {
-            const float ratio = (1 - fractions_.y) / fractions_.y;
-            for (; y + 2 <= size.height; y += 2) {
-                const Src *top = src.row(y), *middle = src.row(y + 1), *bottom = src.row(y + 2);
-                Dst *even = dst.row(y), *odd = dst.row(y + 1);
-                eachLaneOverlapping(size.width, [=](auto lane, int64_t x) {
-                    using F = decltype(lane);
-                    const F shared = share<F>(middle + x, w.bottomLeft, w.bottomRight);
-                    storeMean(even + x, share<F>(top + x, w.topLeft, w.topRight) + shared);
-                    storeMean(odd + x, ratio * shared + share<F>(bottom + x, w.bottomLeft, w.bottomRight));
-                });
-            }
+        for (; inPairs && y + 2 <= size.height; y += 2) {
+            const Src *top = src.row(y), *middle = src.row(y + 1), *bottom = src.row(y + 2);
+            Dst *even = dst.row(y), *odd = dst.row(y + 1);
+            eachLaneOverlapping(size.width, [=](auto lane, int64_t x) {
+                using F = decltype(lane);
+                const F middleInEven = share<F>(middle + x, w.bottomLeft, w.bottomRight);
+                const F middleInOdd =
+                    ratioForm ? ratio * middleInEven : share<F>(middle + x, w.topLeft, w.topRight);
+                storeMean(even + x, share<F>(top + x, w.topLeft, w.topRight) + middleInEven);
+                storeMean(odd + x, middleInOdd + share<F>(bottom + x, w.bottomLeft, w.bottomRight));
+            });
         }
         for (; y < size.height; ++y) {
             const Src *top = src.row(y), *bottom = src.row(y + 1);
@@ -218,25 +222,17 @@ class Q14Bilinear {
         return static_cast<int32_t>(std::clamp(fraction, 0.0f, 1.0f) * one + 0.5f);
     }
 
-    // Each weight is its truncated product plus 1. The first of the largest gives up what their sum has too
-    // much.
+    // Each weight is its truncated product plus 1, so their sum is too large. The largest weight gives up the
+    // excess: that of the nearest pixel, or halfway between two, of the left or upper one.
     BilinearWeights<int32_t> weights() const {
         const auto weight = [](int32_t a, int32_t b) { return (a * b >> bits) + 1; };
-        BilinearWeights<int32_t> w{weight(one - fy_, one - fx_), weight(one - fy_, fx_),
-                                   weight(fy_, one - fx_), weight(fy_, fx_)};
-        const int32_t largest =
-            std::max(std::max(w.topLeft, w.topRight), std::max(w.bottomLeft, w.bottomRight));
-        int32_t excess = w.topLeft + w.topRight + w.bottomLeft + w.bottomRight - one;
-        const auto giveUpIfLargest = [&](int32_t& candidate) {
-            const int32_t given = (candidate == largest) * excess;
-            candidate -= given;
-            excess -= given;
-        };
-        giveUpIfLargest(w.topLeft);
-        giveUpIfLargest(w.bottomLeft);
-        giveUpIfLargest(w.topRight);
-        giveUpIfLargest(w.bottomRight);
-        return w;
+        const BilinearWeights<int32_t> w{weight(one - fy_, one - fx_), weight(one - fy_, fx_),
+                                         weight(fy_, one - fx_), weight(fy_, fx_)};
+        const int32_t excess = w.topLeft + w.topRight + w.bottomLeft + w.bottomRight - one;
+        // Products instead of branches, which the fractions would make hard to predict.
+        const bool right = fx_ > one / 2, bottom = fy_ > one / 2, left = !right, top = !bottom;
+        return {w.topLeft - (top & left) * excess, w.topRight - (top & right) * excess,
+                w.bottomLeft - (bottom & left) * excess, w.bottomRight - (bottom & right) * excess};
     }
 
     template <class Dst>

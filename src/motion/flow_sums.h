@@ -81,6 +81,7 @@ template <class T, size_t count, class AddTerms>
         const auto bytes = static_cast<int8_t>(std::min(lanes, size.width - x) * sizeof(T));
         std::array<ProductSum<T>, count> sums;
         const auto addColumn = [&](Simd<int8_t> inBlock) {
+#pragma GCC unroll 4
             for (int64_t y = 0; y < size.height; ++y) addTerms(sums, WindowVector<T>{x, y, inBlock});
         };
         // With a constant mask of all bytes, the compiler leaves the masking out.

@@ -64,8 +64,8 @@ constexpr UsesRatio upTo64 = [](int width, int height) { return width <= 64 && h
 
 template <class Src, class Dst, class Call, class... Scale>
 void expectShifts(Call copy, QvlPoint32f least, UsesRatio usesRatio, Scale... scaleFactor) {
-    const QvlSize sizes[] = {{1, 1},   {3, 2},   {4, 1},   {7, 2},   {8, 3},   {21, 4}, {64, 64},
-                             {65, 64}, {64, 65}, {128, 3}, {128, 5}, {129, 2}, {129, 5}};
+    const QvlSize sizes[] = {{1, 1},   {3, 2},   {4, 1},   {7, 2},   {8, 3},   {21, 4},  {64, 64},
+                             {65, 64}, {64, 65}, {128, 3}, {128, 5}, {129, 2}, {129, 5}, {1025, 3}};
     const QvlPoint32f shifts[] = {{0, 0},           {3.25f, -0.75f}, {0.5f, 0.5f},
                                   {0.5f, 0.8f},     {0.9f, 0.5f},    {0.713f, 0.291f},
                                   {-1e-9f, -1e-9f}, {NAN, 0.3f},     {-3e9f, INFINITY}};
