@@ -7,8 +7,7 @@
 
 QVL_BEGIN_DECLS
 
-/* The window size and the working memory of the tracker. It serves one call at a time and must not be moved.
- */
+/* The tracker's window size and working memory. It serves one call at a time and must not be moved. */
 typedef struct QvlOptFlowPyrLKState QvlOptFlowPyrLKState;
 
 /*
@@ -26,7 +25,8 @@ QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLKGetSize(int32_t winSize, QvlSize 
                                                        int32_t hint, int32_t* pStateSize);
 
 /*
- * Builds the state in pStateBuf and stores that address in *ppState.
+ * Builds the state in pStateBuf, which has the size reported for the same arguments, and stores that address
+ * in *ppState.
  *
  * Statuses: QVL_ERR_SIZE (winSize or roi below 1), QVL_ERR_NULL_PTR, QVL_ERR_SIZE (too many bytes).
  */
@@ -38,6 +38,9 @@ QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLKInit_16u_C1R(QvlOptFlowPyrLKState
 QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLKInit_32f_C1R(QvlOptFlowPyrLKState** ppState, QvlSize roi,
                                                             int32_t winSize, int32_t hint,
                                                             uint8_t* pStateBuf);
+
+/* The highest maxLev: the status of a point, up to maxLev + 1, must fit int8_t. */
+enum { QVL_OPT_FLOW_MAX_LEVEL = 126 };
 
 /*
  * Finds the numFeat points pPrev of the image in pPyr1 again in the image in pPyr2, from level maxLev down to
@@ -53,25 +56,31 @@ QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLKInit_32f_C1R(QvlOptFlowPyrLKState
  * until a step is shorter than `threshold` pixels of that level, two steps cancel each other, or maxIter
  * steps are done.
  *
- *   pNext    is read and written: first estimates (a copy of pPrev if there are none), then the positions
- * found. pStatus  0 for a point that was tracked; l + 1 for one that was lost on level l, because the windows
- * have no part in common or the determinant is below DBL_EPSILON, as in a flat region. pError   the root mean
- * square of I - J before the last step, without the last column and row; 0 for a lost point.
+ * pNext is read and written. It holds the first estimates (a copy of pPrev if there are none) and receives
+ * the positions found.
+ *
+ * pStatus receives 0 for a point that was tracked, and l + 1 for one that was lost on level l: its windows
+ * have no part in common, or the determinant is below DBL_EPSILON, as in a flat region. Status 0 does not say
+ * that the steps converged or that the position lies inside the image; judge it by pError.
+ *
+ * pError receives the root mean square of I - J in pixel values, before the last step and without the last
+ * column and row of the sums; 0 for a lost point.
  *
  * A point whose windows have no part in common gets its last estimate in pNext. For other lost points pNext
  * holds the first estimate or that of a smaller level.
  *
  * The entries 0 .. maxLev of both pyramids must exist. Their `level` is not read, and qvliPyramidInit may
  * make fewer levels than it was asked for. Sizes and scales are those of pPyr1 for both. The records of
- * qvliPyramidInit_L are not accepted. A level with a null image, a bad size or a bad step is no error of the
- * call: the points that reach it get a status above 0, and their pError may be left unwritten.
+ * qvliPyramidInit_L are not accepted.
+ *
+ * A level with a null image, a bad size or a bad step is no error of the call: the points that reach it get a
+ * status above 0. If it is a level of pPyr1 that is smaller than the ROI of the state, their pError may be
+ * left unwritten, and above level 0 the first of them skips the level and can still be tracked.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (numFeat below 1, or winSize is not that of the state),
  * QVL_ERR_BAD_ARG (maxLev outside 0 .. QVL_OPT_FLOW_MAX_LEVEL, maxIter below 1, threshold negative or a NaN),
  * QVL_ERR_BAD_SPEC (the state is too small: one for 16u serves all types, one for 32f also 8u).
  */
-enum { QVL_OPT_FLOW_MAX_LEVEL = 126 };
-
 QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLK_8u_C1R(const QvlPyramid* pPyr1, const QvlPyramid* pPyr2,
                                                        const QvlPoint32f* pPrev, QvlPoint32f* pNext,
                                                        int8_t* pStatus, float* pError, int32_t numFeat,

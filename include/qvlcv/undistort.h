@@ -65,7 +65,7 @@ QVL_API QvlStatus QVL_CALL qvliUndistortRadial_32f_C3R(const float* pSrc, int32_
 /*
  * xMap(x, y) = sx, yMap(x, y) = sy, also where that position lies outside of the ROI.
  *
- * Statuses: as above.
+ * Statuses: those of qvliUndistortRadial.
  */
 QVL_API QvlStatus QVL_CALL qvliCreateMapCameraUndistort_32f_C1R(float* pxMap, int32_t xStep, float* pyMap,
                                                                 int32_t yStep, QvlSize roi, float fx,
