@@ -6,14 +6,10 @@
 
 #include "motion/flow_sums.h"
 #include "support/image.h"
+#include "support/view.h"
 
 using namespace qvl;
 using namespace qvl::test;
-
-template <class T>
-View<T> view(Image<T>& image) {
-    return {image.data(), image.step()};
-}
 
 template <class T>
 void expectDerivatives(int low, int high) {
@@ -22,7 +18,7 @@ void expectDerivatives(int low, int high) {
         const int height = 1 + width % 7;
         Image<T> block(width + 2, height + 2), dx(width, height), dy(width, height);
         block.randomise(random, low, high);
-        optFlowWindowDeriv<T>(view(block), block.size(), {view(dx), view(dy)});
+        optFlowWindowDeriv<T>(viewOf(block), block.size(), {viewOf(dx), viewOf(dy)});
         for (int y = 0; y < height; ++y) {
             for (int x = 0; x < width; ++x) {
                 const auto at = [&](int right, int down) {
@@ -51,9 +47,9 @@ TEST(FlowWindows, DerivativesAreScharrsOver32) {
 TEST(FlowWindows, RampsAndBlocksWithoutAnInterior) {
     Image<int16_t> block(3, 3), dx(1, 1), dy(1, 1);
     block.assign([](int64_t x, int64_t, int64_t) { return int16_t(128 * x); });
-    optFlowWindowDeriv<int16_t>(view(block), {3, 3}, {view(dx), view(dy)});
-    optFlowWindowDeriv<int16_t>(view(block), {2, 3}, {view(dy), view(dx)});
-    optFlowWindowDeriv<int16_t>(view(block), {3, 2}, {view(dy), view(dx)});
+    optFlowWindowDeriv<int16_t>(viewOf(block), {3, 3}, {viewOf(dx), viewOf(dy)});
+    optFlowWindowDeriv<int16_t>(viewOf(block), {2, 3}, {viewOf(dy), viewOf(dx)});
+    optFlowWindowDeriv<int16_t>(viewOf(block), {3, 2}, {viewOf(dy), viewOf(dx)});
     EXPECT_EQ(128, dx.at(0, 0));
     EXPECT_EQ(0, dy.at(0, 0));
 }
@@ -61,9 +57,9 @@ TEST(FlowWindows, RampsAndBlocksWithoutAnInterior) {
 TEST(FlowWindows, InterpolationRoundsHalvesToEven) {
     Image<int16_t> src(14, 2), dst(13, 1);
     src.assign([](int64_t x, int64_t y, int64_t) { return int16_t(x - 5 + 2 * y); });
-    optFlowWindowInterp(view(src), view(dst), dst.size(), {0, 0});
+    optFlowWindowInterp(viewOf(src), viewOf(dst), dst.size(), {0, 0});
     for (int x = 0; x < 13; ++x) EXPECT_EQ(src.at(x, 0), dst.at(x, 0));
-    optFlowWindowInterp(view(src), view(dst), dst.size(), {0.5f, 0.5f});
+    optFlowWindowInterp(viewOf(src), viewOf(dst), dst.size(), {0.5f, 0.5f});
     for (int x = 0; x < 13; ++x) EXPECT_EQ(std::nearbyint(x - 3.5), dst.at(x, 0));
 }
 
@@ -73,9 +69,19 @@ TEST(FlowWindows, IntegerSumsAreExactAtTheirLimits) {
     next.assign([](auto...) { return int16_t{0}; });
     dx.assign([](auto...) { return int16_t{16320}; });
     dy.assign([](auto...) { return int16_t{-16319}; });
-    const FlowBlock<int16_t> block{view(previous), view(next), {view(dx), view(dy)}, {37, 40}};
+    const FlowBlock<int16_t> block{viewOf(previous), viewOf(next), {viewOf(dx), viewOf(dy)}, {37, 40}};
     constexpr double n = 37 * 40;
     EXPECT_EQ((std::array{n * 16320 * 16320, n * 16320 * -16319, n * 16319 * 16319}), block.gradientSums());
     EXPECT_EQ((std::array{n * 16320 * 32640, n * -16319 * 32640}), block.mismatchSums());
     EXPECT_EQ(32640.0 * 32640, block.meanSquaredDifference());
+}
+
+TEST(FlowWindows, OnlyTheProductsOfTwoDerivativesAreRoundedToFloat) {
+    constexpr float value = 4097;  // its square needs 25 bits
+    Image<float> window(4, 1), zeros(4, 1);
+    window.assign([=](auto...) { return value; });
+    zeros.assign([](auto...) { return 0.0f; });
+    const FlowBlock<float> block{viewOf(window), viewOf(zeros), {viewOf(window), viewOf(window)}, {1, 1}};
+    EXPECT_EQ(value * value, block.gradientSums()[0]);
+    EXPECT_EQ(double{value} * value, block.mismatchSums()[0]);
 }

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <deque>
+#include <utility>
 #include <vector>
 
 #include "core/unaligned.h"
@@ -150,39 +151,91 @@ TYPED_TEST(OpticalFlow, FindsKnownShifts) {
     }
 }
 
-// With stripes and a strong contrast, the products of a row of bytes add up to more than 32 bits hold.
-TYPED_TEST(OpticalFlow, OneStepSolvesTheSystemOverTheOverlap) {
-    const auto stripes = [](int64_t x, int64_t y) { return 200.0 * (y / 2 % 2) + 50 * (x / 3 % 2); };
-    const auto other = [&](int64_t x, int64_t y) { return stripes(x + y / 9, y + 1) + x % 4; };
-    const Pyramid<TypeParam> first(stripes), second(other);
-    constexpr int window = 21, left = 30, top = 40,
-                  cut = 4;  // `cut` columns of the second window lie outside
+// The image between its pixels; beyond its edges they repeat.
+template <class T>
+double interpolated(const Image<T>& image, double x, double y) {
+    const double left = std::floor(x), top = std::floor(y);
+    const auto pixel = [&](double column, double row) -> double {
+        return image.at(std::clamp<int>(column, 0, image.width() - 1),
+                        std::clamp<int>(row, 0, image.height() - 1));
+    };
+    const auto across = [&](double row) {
+        return std::lerp(pixel(left, row), pixel(left + 1, row), x - left);
+    };
+    return std::lerp(across(top), across(top + 1), y - top);
+}
+
+// The offsets from both centres at which both windows lie before the last pixel of an axis.
+std::pair<int, int> overlap(float a, float b, int reach, int length) {
+    return {std::max<int>(-reach, -std::floor(std::min(a, b))),
+            std::min<int>(reach, length - 2 - std::floor(std::max(a, b)))};
+}
+
+// One step by its definition, in double.
+template <class T>
+Track stepped(const Image<T>& first, const Image<T>& second, Track t, int window) {
+    const auto [left, right] = overlap(t.from.x, t.to.x, window / 2, first.width());
+    const auto [top, bottom] = overlap(t.from.y, t.to.y, window / 2, first.height());
     double gxx = 0, gxy = 0, gyy = 0, bx = 0, by = 0, squares = 0;
-    for (int r = 0; r < window; ++r) {
-        for (int c = cut; c < window; ++c) {
-            const auto at = [&](int right, int down) { return stripes(left + c + right, top + r + down); };
+    for (int r = top; r <= bottom; ++r) {
+        for (int c = left; c <= right; ++c) {
+            const auto at = [&](int x, int y) {
+                return interpolated(first, t.from.x + c + x, t.from.y + r + y);
+            };
             const double ix =
                 (3 * (at(1, -1) - at(-1, -1) + at(1, 1) - at(-1, 1)) + 10 * (at(1, 0) - at(-1, 0))) / 32;
             const double iy =
                 (3 * (at(-1, 1) - at(-1, -1) + at(1, 1) - at(1, -1)) + 10 * (at(0, 1) - at(0, -1))) / 32;
-            const double d = at(0, 0) - other(c - cut, top + r);
+            const double d = at(0, 0) - interpolated(second, t.to.x + c, t.to.y + r);
             gxx += ix * ix, gxy += ix * iy, gyy += iy * iy, bx += ix * d, by += iy * d;
-            if (r < window - 1 && c < window - 1) squares += d * d;
+            if (r < bottom && c < right) squares += d * d;
         }
     }
     const double det = gxx * gyy - gxy * gxy;
-    const Track start{{left + 10, top + 10}, {10 - cut, top + 10}};
+    t.to.x += (gyy * bx - gxy * by) / det;
+    t.to.y += (gxx * by - gxy * bx) / det;
+    t.error = squares > 0 ? std::sqrt(squares / ((bottom - top) * (right - left))) : 0;
+    return t;
+}
+
+// Further steps would make up for wrong derivatives or a wrong overlap; a single one shows them. With stripes
+// and a strong contrast, the products of a row of bytes add up to more than 32 bits hold.
+TYPED_TEST(OpticalFlow, OneStepSolvesTheSystemOverTheOverlap) {
+    const auto stripes = [](int64_t x, int64_t y) { return 200.0 * (y / 2 % 2) + 50 * (x / 3 % 2); };
+    const auto other = [&](int64_t x, int64_t y) { return stripes(x + y / 9, y + 1) + x % 4; };
+    const Pyramid<TypeParam> first(stripes), second(other);
+    constexpr int window = 21;
+    const Track starts[] = {
+        {{40, 50}, {6, 50}},              // the second window crosses an edge
+        {{3.25f, 4.875f}, {40, 50.5f}},   // the first crosses the left and the top
+        {{155.75f, 113.125f}, {40, 50}},  // and the right and the bottom
+        {{40, 50}, {-10, 50}},            // one column in common
+    };
     for (const QvlSize roi : {noWholeLevel, allWholeLevels}) {
         const State state(Form<TypeParam>{}, roi, window);
-        // One step, by the count and by the threshold.
-        for (const Track& t : {track(first, second, state, {start}, 0, 1, 0)[0],
-                               track(first, second, state, {start}, 0, 9, 50)[0]}) {
-            EXPECT_EQ(0, t.status);
-            EXPECT_NEAR(start.to.x + (gyy * bx - gxy * by) / det, t.to.x, 2e-3);
-            EXPECT_NEAR(start.to.y + (gxx * by - gxy * bx) / det, t.to.y, 2e-3);
-            EXPECT_NEAR(std::sqrt(squares / ((window - 1) * (window - cut - 1))), t.error, 2e-2);
+        for (const Track& start : starts) {
+            SCOPED_TRACE(testing::Message() << "start " << &start - starts << ", ROI " << roi.width);
+            const Track expected = stepped(first.images[0], second.images[0], start, window);
+            // One step, by the count and by the threshold.
+            for (const Track& t : {track(first, second, state, {start}, 0, 1, 0)[0],
+                                   track(first, second, state, {start}, 0, 9, 50)[0]}) {
+                EXPECT_EQ(0, t.status);
+                EXPECT_NEAR(expected.to.x, t.to.x, 2e-3);
+                EXPECT_NEAR(expected.to.y, t.to.y, 2e-3);
+                // A Q14 weight is off by up to 3 units, which is 0.05 at this contrast.
+                EXPECT_NEAR(expected.error, t.error, 0.05);
+            }
         }
     }
+}
+
+TEST(OpticalFlow, TheThresholdIsTheLengthOfAStep) {
+    const Pyramid<float> first(waves()), second(waves({2, 2}));
+    const State state(Form<float>{}, noWholeLevel, 9);
+    const Track one = track(first, second, state, {{{60, 60}}}, 0, 1)[0];
+    const float length = std::hypot(one.to.x - 60, one.to.y - 60);
+    EXPECT_EQ(one.to.x, track(first, second, state, {{{60, 60}}}, 0, 2, 1.01f * length)[0].to.x);
+    EXPECT_NE(one.to.x, track(first, second, state, {{{60, 60}}}, 0, 2, 0.99f * length)[0].to.x);
 }
 
 // The window of the estimate crosses the left edge, so the first step changes the overlap.
@@ -207,6 +260,55 @@ TYPED_TEST(OpticalFlow, StepsThatCancelEndHalfway) {
     EXPECT_EQ(0, t.status);
     EXPECT_NEAR(20, t.to.x, 1e-3);
     EXPECT_NEAR(20, t.to.y, 1e-3);
+}
+
+// The picture is symmetric across the motion, so the steps along that axis are 0 and cancel each other.
+TEST(OpticalFlow, StepsMustCancelOnBothAxes) {
+    for (const QvlPoint32f shift : {QvlPoint32f{3, 0}, QvlPoint32f{0, 3}}) {
+        const auto hill = [](QvlPoint32f top) {
+            return [=](double x, double y) { return std::cos((x - top.x) / 3) + std::cos((y - top.y) / 3); };
+        };
+        const Pyramid<float> first(hill({60, 60})), second(hill({60 + shift.x, 60 + shift.y}));
+        const Track t = track(first, second, State(Form<float>{}, noWholeLevel, 9), {{{60, 60}}}, 0)[0];
+        EXPECT_NEAR(60 + shift.x, t.to.x, 1e-3);
+        EXPECT_NEAR(60 + shift.y, t.to.y, 1e-3);
+    }
+}
+
+TEST(OpticalFlow, TheScalesAreThoseOfThePyramid) {
+    Pyramid<float> first(waves()), second(waves({7, 5}));
+    for (Pyramid<float>* p : {&first, &second}) {
+        p->pointers[1] = p->pointers[2];
+        p->sizes[1] = p->sizes[2];
+        p->scales[1] = p->scales[2];
+        p->steps[1] = p->steps[2];
+    }
+    for (const QvlSize roi : {noWholeLevel, allWholeLevels}) {
+        const Track t = track(first, second, State(Form<float>{}, roi, 9), {{{60, 60}}}, 1)[0];
+        EXPECT_NEAR(67, t.to.x, 0.02);
+        EXPECT_NEAR(65, t.to.y, 0.02);
+    }
+}
+
+// The point is lost on level 0 and keeps the estimate of level 1, 80 x 60, only if that was a whole level.
+TEST(OpticalFlow, AWholeLevelIsSmallerThanTheRoiInBothDirections) {
+    Pyramid<float> first(waves()), second(waves({4, 0}));
+    second.pointers[0] = nullptr;
+    const auto lostWith = [&](QvlSize roi) {
+        return track(first, second, State(Form<float>{}, roi, 9), {{{60, 60}}}, 1)[0];
+    };
+    expectLost(lostWith({81, 61}), 1, {64, 60}, 0.1f);
+    expectLost(lostWith({80, 61}), 1, {60, 60});
+    expectLost(lostWith({81, 60}), 1, {60, 60});
+}
+
+// The determinants are about 1e-10 and 1e-22.
+TEST(OpticalFlow, FaintPicturesAreTrackedDownToDblEpsilon) {
+    for (const auto& [gain, status] : {std::pair{1e-4, 0}, std::pair{1e-7, 1}}) {
+        const Pyramid<float> faint([factor = gain](double x, double y) { return factor * waves()(x, y); });
+        EXPECT_EQ(status,
+                  track(faint, faint, State(Form<float>{}, noWholeLevel, 9), {{{60, 60}}}, 0)[0].status);
+    }
 }
 
 TYPED_TEST(OpticalFlow, LostPoints) {
