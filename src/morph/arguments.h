@@ -2,8 +2,8 @@
 #pragma once
 
 #include "core/check.h"
-#include "morph/bits.h"
-#include "morph/flat.h"
+#include "morph/bit_rows.h"
+#include "morph/pixel_rows.h"
 
 namespace qvl {
 

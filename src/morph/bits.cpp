@@ -1,4 +1,4 @@
-#include "morph/bits.h"
+#include "morph/bit_rows.h"
 
 #include "morph/arguments.h"
 #include "qvlcv/morph.h"

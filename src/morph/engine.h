@@ -14,7 +14,7 @@
 //   write(y, result)   takes result row y, wherever it was computed
 #pragma once
 
-#include "morph/element.h"
+#include "morph/structuring_element.h"
 #include "morph/rows.h"
 #include "morph/runs.h"
 #include "morph/strips.h"

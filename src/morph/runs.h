@@ -5,7 +5,7 @@
 #include <span>
 
 #include "core/work_buffer.h"
-#include "morph/element.h"
+#include "morph/structuring_element.h"
 
 namespace qvl {
 

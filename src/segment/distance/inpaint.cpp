@@ -10,7 +10,7 @@
 #include "image/copy.h"
 #include "image/subtract.h"
 #include "image/threshold.h"
-#include "morph/flat.h"
+#include "morph/pixel_rows.h"
 #include "segment/distance/inpaint_methods.h"
 #include "segment/distance/inpaint_state.h"
 

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "morph/element.h"
+#include "morph/structuring_element.h"
 #include "qvlcv/inpaint.h"
 #include "segment/distance/inpaint_gradients.h"
 

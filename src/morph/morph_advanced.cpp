@@ -1,4 +1,4 @@
-#include "morph/advanced.h"
+#include "morph/two_passes.h"
 
 #include "qvlcv/morph_advanced.h"
 

@@ -1,4 +1,4 @@
-#include "morph/flat.h"
+#include "morph/pixel_rows.h"
 
 #include "morph/arguments.h"
 #include "qvlcv/morph.h"

@@ -1,4 +1,4 @@
-#include "morph/element.h"
+#include "morph/structuring_element.h"
 
 #include <gtest/gtest.h>
 
