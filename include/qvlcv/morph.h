@@ -12,17 +12,22 @@ QVL_BEGIN_DECLS
  * running call needs a work buffer of its own. Specs and buffers may start at any address, and a spec may be
  * moved.
  *
- * The mask is maskSize.width x maskSize.height bytes without gaps; every byte that is not 0 is an element.
- * Its position ((width - 1) / 2, (height - 1) / 2) lies on the result pixel. It is not reflected. A mask
- * without any element leaves the image as it is.
+ * The mask is the structuring element: maskSize.width x maskSize.height bytes without gaps, of which those
+ * that are not 0 are set. Its position ((width - 1) / 2, (height - 1) / 2) lies on the result pixel. It is
+ * not reflected. A mask in which nothing is set leaves the image as it is.
  *
- * Where only -infinity lies under the mask, dilation gives it if both sides of the mask are odd and every
- * element is set, and the lowest finite number otherwise; erosion does the same with +infinity.
+ * Floats: where only -infinity lies under the mask, dilation gives it if both sides of the mask are odd and
+ * every position is set, and the lowest finite number otherwise; erosion does the same with +infinity. With a
+ * NaN under the mask the result is that NaN or the extreme of only some of the other pixels. Under a large
+ * mask with holes, an image with a NaN or a -0 takes many times as long.
  *
  * Border codes: QVL_BORDER_REPLICATE, QVL_BORDER_MIRROR (not for bit images), QVL_BORDER_CONSTANT with a
  * value for every channel, or QVL_BORDER_NEUTRAL, where pixels outside never decide; each with the flags of
- * the sides that have real pixels beyond them: maskSize.width / 2 columns, maskSize.height / 2 rows.
- * QVL_BORDER_IN_MEMORY may stand alone.
+ * the sides that have real pixels beyond them. QVL_BORDER_IN_MEMORY may stand alone. A side in memory must
+ * hold maskSize.width / 2 columns or maskSize.height / 2 rows, also where the mask reaches less far to that
+ * side: on a narrow ROI the mirror of the opposite side reads there.
+ * Each function tells what it makes of the flags QVL_BORDER_FIRST_PASS_..., which are meant for
+ * morph_advanced.h.
  */
 
 /* ---- 32-bit sizes ---- */
@@ -32,8 +37,8 @@ typedef struct QvlMorphBorderSpec QvlMorphBorderSpec;
 
 /*
  * The bytes that a spec and the work buffer of a dilation or erosion need. The buffer also serves smaller
- * regions.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also: a size of more than 2^31 - 1).
+ * ROIs.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: of the ROI or the mask, or a result beyond 2^31 - 1.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphologyBorderGetSize_1u_C1R(QvlSize roiSize, QvlSize maskSize,
                                                               int32_t* pSpecSize, int32_t* pBufferSize);
@@ -55,8 +60,8 @@ QVL_API QvlStatus QVL_CALL qvliMorphologyBorderGetSize_32f_C4R(QvlSize roiSize, 
                                                                int32_t* pSpecSize, int32_t* pBufferSize);
 
 /*
- * Prepares the spec. The region and the work buffer are tested, not used.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also: sizes that the query refuses).
+ * Prepares the spec. The ROI and the work buffer are checked, not used.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: sizes that the query refuses.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphologyBorderInit_1u_C1R(QvlSize roiSize, const uint8_t* pMask,
                                                            QvlSize maskSize, QvlMorphBorderSpec* pSpec,
@@ -89,9 +94,11 @@ QVL_API QvlStatus QVL_CALL qvliMorphologyBorderInit_32f_C4R(QvlSize roiSize, con
 /*
  * dst = the largest source pixel under the mask, in each channel.
  *
- * The destination may be the source, except for 16s. Flags of 0x100 to 0x800 in the border code have no
- * effect, but for qvliDilateBorder_8u_C1R they name sides in memory like 0x10 to 0x80. Statuses:
- * QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER, QVL_ERR_IN_PLACE.
+ * The destination may be the source, except for 16s. The FIRST_PASS flags have no effect, but for
+ * qvliDilateBorder_8u_C1R they name sides in memory.
+ * Statuses: QVL_ERR_NULL_PTR: pBorderValue counts with QVL_BORDER_CONSTANT only; QVL_ERR_SIZE, QVL_ERR_STEP,
+ * QVL_ERR_STEP_ALIGN; QVL_ERR_BORDER: a code that is not listed above; QVL_ERR_IN_PLACE: pDst is pSrc and may
+ * not be.
  */
 QVL_API QvlStatus QVL_CALL qvliDilateBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
                                                    int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
@@ -167,9 +174,10 @@ QVL_API QvlStatus QVL_CALL qvliErodeBorder_32f_C4R(const float* pSrc, int32_t sr
 /*
  * The same for bit images: dst = 1 where any, or for erosion every, pixel under the mask is 1. Pixels follow
  * each other from the lowest bit of a byte, the first one srcBitOffset or dstBitOffset bits after its
- * pointer. Bits beside the region keep their values. Every border value but 0 stands for 1. Flags of 0x100 to
- * 0x800 have no effect. The destination may not be the source. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also
- * for a bit offset below 0), QVL_ERR_STEP (the row without its offset), QVL_ERR_BORDER, QVL_ERR_IN_PLACE.
+ * pointer. Bits beside the ROI keep their values. Every border value but 0 stands for 1. The FIRST_PASS flags
+ * have no effect.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: also a bit offset below 0; QVL_ERR_STEP: the row counts without
+ * its offset; QVL_ERR_BORDER: also QVL_BORDER_MIRROR; QVL_ERR_IN_PLACE: pDst is pSrc.
  */
 QVL_API QvlStatus QVL_CALL qvliDilateBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
                                                    uint8_t* pDst, int32_t dstStep, int32_t dstBitOffset,
@@ -189,9 +197,10 @@ typedef struct QvlMorphSpec QvlMorphSpec;
 
 /*
  * The bytes that a spec needs, and those of the work buffer for images of a type and a number of channels.
- * QVL_1U is a type as well. The buffer also serves smaller regions.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE_64 (a region beyond 2^31 - 1), QVL_ERR_SIZE (also: a mask beyond
- * 2^31 - 1), QVL_ERR_DATA_TYPE, QVL_ERR_CHANNELS (other than 1, 3, 4).
+ * The buffer also serves smaller ROIs.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE_64: a side of the ROI beyond 2^31 - 1; QVL_ERR_SIZE: also a side
+ * of the mask beyond 2^31 - 1; QVL_ERR_DATA_TYPE: other than QVL_1U, QVL_8U, QVL_16U, QVL_16S, QVL_32F;
+ * QVL_ERR_CHANNELS: other than 1, 3, 4.
  */
 QVL_API QvlStatus QVL_CALL qvliDilateGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, int64_t* pSpecSize);
 QVL_API QvlStatus QVL_CALL qvliErodeGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, int64_t* pSpecSize);
@@ -202,8 +211,8 @@ QVL_API QvlStatus QVL_CALL qvliErodeGetBufferSize_L(QvlSizeL roiSize, QvlSizeL m
                                                     int32_t numChannels, int64_t* pBufferSize);
 
 /*
- * Prepares the spec.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64.
+ * Prepares the spec. The ROI is checked, not used.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, QVL_ERR_SIZE_64: as for the queries.
  */
 QVL_API QvlStatus QVL_CALL qvliDilateInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSizeL maskSize,
                                             QvlMorphSpec* pSpec);
@@ -214,9 +223,10 @@ QVL_API QvlStatus QVL_CALL qvliErodeInit_L(QvlSizeL roiSize, const uint8_t* pMas
  * dst = the largest source pixel under the mask, in each channel.
  *
  * The destination may be the source, except for 16s. The border value is read for QVL_BORDER_CONSTANT only.
- * Flags of 0x100 to 0x800 in the border code name sides in memory like 0x10 to 0x80.
- * Statuses: as for the 32-bit sizes, and QVL_ERR_SIZE_64 for a size beyond 2^31 - 1. A size or step of just
- * that gives QVL_ERR_SIZE or QVL_ERR_STEP in some forms, QVL_ERR_SIZE_64 in the others.
+ * The FIRST_PASS flags name sides in memory, and unknown flags are ignored.
+ * Statuses: as for the 32-bit sizes, and QVL_ERR_SIZE_64: a side of the ROI or a step of 2^31 - 1 or more.
+ * The dilations of one channel and the erosions 8u_C1R and 8u_C3R give QVL_ERR_STEP for such a step, and
+ * QVL_ERR_SIZE for a side of exactly 2^31 - 1.
  */
 QVL_API QvlStatus QVL_CALL qvliDilate_8u_C1R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
                                                int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
@@ -292,10 +302,11 @@ QVL_API QvlStatus QVL_CALL qvliErode_32f_C4R_L(const float* pSrc, int64_t srcSte
 /*
  * The same for bit images: dst = 1 where any, or for erosion every, pixel under the mask is 1. Pixels follow
  * each other from the lowest bit of a byte, the first one srcBitOffset or dstBitOffset bits after its
- * pointer. Bits beside the region keep their values. Every border value but 0 stands for 1. Flags of 0x100 to
- * 0x800 have no effect. The destination may not be the source. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also
- * for a bit offset below 0), QVL_ERR_SIZE_64, QVL_ERR_STEP (the row without its offset), QVL_ERR_BORDER,
- * QVL_ERR_IN_PLACE.
+ * pointer. Bits beside the ROI keep their values. Every border value but 0 stands for 1. The FIRST_PASS flags
+ * have no effect.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: also a bit offset below 0; QVL_ERR_SIZE_64: a side of the ROI
+ * beyond 2^31 - 1; QVL_ERR_STEP: the row counts without its offset; QVL_ERR_BORDER: also QVL_BORDER_MIRROR;
+ * QVL_ERR_IN_PLACE: pDst is pSrc.
  */
 QVL_API QvlStatus QVL_CALL qvliDilate_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
                                                uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset,

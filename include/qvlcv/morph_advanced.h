@@ -2,7 +2,7 @@
 #ifndef QVLCV_MORPH_ADVANCED_H
 #define QVLCV_MORPH_ADVANCED_H
 
-#include "types.h"
+#include "morph.h"
 
 QVL_BEGIN_DECLS
 
@@ -18,24 +18,26 @@ QVL_BEGIN_DECLS
 typedef struct QvlMorphAdvSpec QvlMorphAdvSpec;
 typedef struct QvlMorphPairSpec QvlMorphPairSpec;
 
+/* Flags that may be combined. Every new spec has none. */
+typedef int32_t QvlMorphMode;
+enum {
+    QVL_MORPH_DEFAULT = 0,
+    QVL_MORPH_SAME_MASK = 1,    /* the second pass does not turn the mask */
+    QVL_MORPH_KEEP_NEGATIVE = 4 /* the 64-bit forms of top-hat and black-hat keep results below 0 */
+};
+
 /*
- * Sets how a prepared spec works from now on, but not while an operation uses it:
- *
- *   0   as said above; so does every new spec
- *   1   both passes use the mask as it is
- *   4   as 0, and the 64-bit forms of top-hat and black-hat keep results below 0
- *   5   as 1, likewise
- *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_MODE.
+ * Sets the mode of a prepared spec, but not while an operation uses it.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_MODE: a flag other than those above.
  */
-QVL_API QvlStatus QVL_CALL qvliMorphSetMode(int32_t mode, QvlMorphAdvSpec* pSpec);
-QVL_API QvlStatus QVL_CALL qvliMorphSetMode_L(int32_t mode, QvlMorphPairSpec* pSpec);
+QVL_API QvlStatus QVL_CALL qvliMorphSetMode(QvlMorphMode mode, QvlMorphAdvSpec* pSpec);
+QVL_API QvlStatus QVL_CALL qvliMorphSetMode_L(QvlMorphMode mode, QvlMorphPairSpec* pSpec);
 
 /* ---- 32-bit sizes ---- */
 
 /*
- * The bytes that a spec and the work buffer need. The buffer also serves smaller regions.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also: a size of more than 2^31 - 1).
+ * The bytes that a spec and the work buffer need. The buffer also serves smaller ROIs.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: of the ROI or the mask, or a result beyond 2^31 - 1.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphAdvGetSize_1u_C1R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
                                                       int32_t* pBufferSize);
@@ -58,8 +60,8 @@ QVL_API QvlStatus QVL_CALL qvliMorphAdvGetSize_32f_C4R(QvlSize roiSize, QvlSize 
 
 /*
  * Prepares the spec. The 1u form also writes zeros to a part of the work buffer, which must have the size
- * that the query reports for this region and mask; the other forms leave it alone. Statuses:
- * QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also: sizes that the query refuses).
+ * that the query reports for this ROI and mask; the other forms leave it alone.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: sizes that the query refuses.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphAdvInit_1u_C1R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
                                                    QvlMorphAdvSpec* pSpec, uint8_t* pBuffer);
@@ -83,10 +85,11 @@ QVL_API QvlStatus QVL_CALL qvliMorphAdvInit_32f_C4R(QvlSize roiSize, const uint8
 /*
  * dst = opening: the dilation of the erosion. It removes what is bright and smaller than the mask.
  *
- * The flags of a border code stand for pixels that the first pass reads; the second one finds nothing beyond
- * the region and follows the kind, after QVL_BORDER_IN_MEMORY alone that of QVL_BORDER_NEUTRAL. Flags of
- * 0x100 to 0x800 have no effect. The destination may be the source. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE
- * (also for a bit offset below 0), QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER.
+ * Only the first pass reads the sides in memory. The second one follows the kind of border on all four sides,
+ * or QVL_BORDER_NEUTRAL if the code is QVL_BORDER_IN_MEMORY alone. The FIRST_PASS flags have no effect. The
+ * destination may be the source.
+ * Statuses: QVL_ERR_NULL_PTR: pBorderValue counts with QVL_BORDER_CONSTANT only; QVL_ERR_SIZE: also a bit
+ * offset below 0; QVL_ERR_STEP, QVL_ERR_STEP_ALIGN; QVL_ERR_BORDER: a code that morph.h does not list.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphOpenBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep,
                                                       int32_t srcBitOffset, uint8_t* pDst, int32_t dstStep,
@@ -129,8 +132,7 @@ QVL_API QvlStatus QVL_CALL qvliMorphOpenBorder_32f_C4R(const float* pSrc, int32_
 /*
  * dst = closing: the erosion of the dilation. It removes what is dark and smaller than the mask.
  *
- * Otherwise as for opening, but in the form 8u_C1R flags of 0x100 to 0x800 name sides in memory like 0x10 to
- * 0x80.
+ * Otherwise as for opening, but in the form 8u_C1R the FIRST_PASS flags name sides in memory.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphCloseBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep,
                                                        int32_t srcBitOffset, uint8_t* pDst, int32_t dstStep,
@@ -264,9 +266,9 @@ QVL_API QvlStatus QVL_CALL qvliMorphBlackhatBorder_32f_C4R(const float* pSrc, in
  * dst = dilation - erosion, both of the source and with the mask as it is. Results below 0 become 0, but for
  * 16s.
  *
- * Border codes are QVL_BORDER_REPLICATE, QVL_BORDER_MIRROR (not for bit images) and QVL_BORDER_CONSTANT with
- * any flags of 0x10 to 0x80, or QVL_BORDER_IN_MEMORY. The destination may be the source, except for 16s and
- * bit images. Statuses: as for opening, and QVL_ERR_IN_PLACE.
+ * The destination may be the source, except for 16s and bit images.
+ * Statuses: as for opening; QVL_ERR_BORDER: also QVL_BORDER_NEUTRAL and the FIRST_PASS flags;
+ * QVL_ERR_IN_PLACE: pDst is pSrc and may not be.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphGradientBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep,
                                                           int32_t srcBitOffset, uint8_t* pDst,
@@ -314,9 +316,10 @@ QVL_API QvlStatus QVL_CALL qvliMorphGradientBorder_32f_C4R(const float* pSrc, in
 /* ---- 64-bit sizes ---- */
 
 /*
- * The bytes that the spec and the work buffer need. The buffer also serves smaller regions.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64 (a region beyond 2^31 - 1, also with the margins
- * that the mask adds), QVL_ERR_DATA_TYPE, QVL_ERR_CHANNELS.
+ * The bytes that the spec and the work buffer need. The buffer also serves smaller ROIs.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE; QVL_ERR_SIZE_64: a side beyond 2^31 - 1, of the mask or of the
+ * ROI with the margins of both passes; QVL_ERR_DATA_TYPE: other than QVL_1U, QVL_8U, QVL_16U, QVL_16S,
+ * QVL_32F; QVL_ERR_CHANNELS: other than 1, 3, 4.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, QvlDataType dataType,
                                                   int32_t numChannels, int64_t* pSpecSize);
@@ -324,8 +327,8 @@ QVL_API QvlStatus QVL_CALL qvliMorphGetBufferSize_L(QvlSizeL roiSize, QvlSizeL m
                                                     int32_t numChannels, int64_t* pBufferSize);
 
 /*
- * Prepares the spec.
- * Statuses: QVL_ERR_SIZE_64, QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_DATA_TYPE, QVL_ERR_CHANNELS.
+ * Prepares the spec. The ROI, the type and the channels are checked, not used.
+ * Statuses: as for the queries.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSizeL maskSize,
                                            QvlDataType dataType, int32_t numChannels,
@@ -334,14 +337,15 @@ QVL_API QvlStatus QVL_CALL qvliMorphInit_L(QvlSizeL roiSize, const uint8_t* pMas
 /*
  * dst = opening: the dilation of the erosion.
  *
- * Flags of 0x10 to 0x80 in the border code stand for pixels that count in both passes: on these sides
- * maskSize.width / 2 * 2 columns or maskSize.height / 2 * 2 rows are read, and the result is that of the
- * larger image. Flags of 0x100 to 0x800 stand for pixels that count in the first pass only, half as many. The
- * border value is read for QVL_BORDER_CONSTANT only. The destination may be the source. Statuses:
- * QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64 (a size of 2^31 - 1 or more), QVL_ERR_STEP (also for a
- * source whose rows are too short for the region with half of the columns that count in both passes),
- * QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER. A step of 2^31 - 1 or more gives QVL_ERR_STEP or QVL_ERR_SIZE_64, but
- * for bit images.
+ * A side in memory counts in both passes: maskSize.width / 2 * 2 columns or maskSize.height / 2 * 2 rows are
+ * read there, and the result is that of the larger image. A side with only its FIRST_PASS flag counts in the
+ * first pass, which reads half as many. The border value is read for QVL_BORDER_CONSTANT only. The
+ * destination may be the source.
+ * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: also a bit offset below 0; QVL_ERR_SIZE_64: a side of the ROI of
+ * 2^31 - 1 or more; QVL_ERR_STEP: the source step must also hold maskSize.width / 2 columns for a left and
+ * for a right side in memory; QVL_ERR_STEP_ALIGN; QVL_ERR_BORDER: a code that morph.h does not list, but an
+ * unknown kind passes with all four sides in memory. A step of 2^31 - 1 or more is refused as morph.h says:
+ * that of the source by the first pass, that of the destination by the second. Bit images have no such limit.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphOpen_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
                                                   uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset,
@@ -423,8 +427,8 @@ QVL_API QvlStatus QVL_CALL qvliMorphClose_32f_C4R_L(const float* pSrc, int64_t s
                                                     const QvlMorphPairSpec* pSpec, uint8_t* pBuffer);
 
 /*
- * dst = src - opening. Results below 0 become 0, or remain for 16s and 32f in modes 4 and 5. Otherwise as for
- * opening; a destination that is the source becomes 0.
+ * dst = src - opening. Results below 0 become 0, or remain for 16s and 32f with QVL_MORPH_KEEP_NEGATIVE.
+ * Otherwise as for opening; a destination that is the source becomes 0.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphTophat_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep,
                                                     int32_t srcBitOffset, uint8_t* pDst, int64_t dstStep,
@@ -506,12 +510,13 @@ QVL_API QvlStatus QVL_CALL qvliMorphBlackhat_32f_C4R_L(const float* pSrc, int64_
                                                        const QvlMorphPairSpec* pSpec, uint8_t* pBuffer);
 
 /*
- * dst = dilation - erosion, both of the source. The erosion uses the turned mask, or in modes 1 and 5 the
- * mask as it is. Results below 0 remain for 16s and 32f.
+ * dst = dilation - erosion, both of the source. The erosion uses the turned mask, or with QVL_MORPH_SAME_MASK
+ * the mask as it is. Results below 0 remain for 16s and 32f.
  *
- * Flags of 0x10 to 0x80 in the border code stand for maskSize.width / 2 columns or maskSize.height / 2 rows;
- * those of 0x100 to 0x800 have no effect. The destination may be the source, except for 16s and bit images.
- * Statuses: as for opening, and QVL_ERR_IN_PLACE.
+ * A side in memory holds maskSize.width / 2 columns or maskSize.height / 2 rows; the FIRST_PASS flags have no
+ * effect. The destination may be the source, except for 16s and bit images.
+ * Statuses: as for opening, but the steps need to hold only the ROI and no unknown kind passes;
+ * QVL_ERR_IN_PLACE: pDst is pSrc and may not be.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphGradient_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep,
                                                       int32_t srcBitOffset, uint8_t* pDst, int64_t dstStep,

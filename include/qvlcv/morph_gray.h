@@ -19,8 +19,9 @@ QVL_API QvlStatus QVL_CALL qvliMorphGrayGetSize_32f_C1R(QvlSize roi, const float
                                                         int32_t* pSize);
 
 /*
- * Fills the state for regions up to the size of `roi`. The values lie row after row without gaps; each takes
- * part, whatever it is. `anchor` is the position of the element that lies over the destination pixel.
+ * Fills the state for ROIs up to the size of `roi`. The values lie row after row without gaps; each takes
+ * part, whatever it is. `anchor` is the position of the element that lies over the destination pixel. A state
+ * serves only the operations of its own type; that is not checked.
  * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, as for the size; QVL_ERR_ANCHOR: outside of the element.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphGrayInit_8u_C1R(QvlMorphGrayState* pState, QvlSize roi,
@@ -32,11 +33,11 @@ QVL_API QvlStatus QVL_CALL qvliMorphGrayInit_32f_C1R(QvlMorphGrayState* pState, 
  * Dilation: dst(x, y) = the largest  src(x + i - anchor.x, y + j - anchor.y) + mask(i, j)
  * Erosion:  dst(x, y) = the smallest of the same sums; the values are added here, too.
  *
- * Bytes are held within 0 .. 255. Among floats the search starts from the lowest or the highest finite one:
+ * Bytes saturate at 0 and 255. Among floats the search starts from the lowest or the highest finite one:
  * the dilation of minus infinities is -3.4028235e38. The only border is QVL_BORDER_REPLICATE, and the
  * destination may not overlap the source.
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN; QVL_ERR_BAD_ARG: another
- * border; QVL_ERR_SIZE: a region larger than the state was made for.
+ * border; QVL_ERR_SIZE: a ROI larger than the state was made for.
  */
 QVL_API QvlStatus QVL_CALL qvliGrayDilateBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
                                                        int32_t dstStep, QvlSize roi, QvlBorderType border,

@@ -131,7 +131,14 @@ enum {
     QVL_BORDER_BOTTOM_IN_MEMORY = 0x20,
     QVL_BORDER_LEFT_IN_MEMORY = 0x40,
     QVL_BORDER_RIGHT_IN_MEMORY = 0x80,
-    QVL_BORDER_IN_MEMORY = 0xF0 /* all four sides */
+    QVL_BORDER_IN_MEMORY = 0xF0, /* all four sides */
+
+    /* Morphology: sides that are in memory only for the first of two passes. */
+    QVL_BORDER_FIRST_PASS_TOP_IN_MEMORY = 0x100,
+    QVL_BORDER_FIRST_PASS_BOTTOM_IN_MEMORY = 0x200,
+    QVL_BORDER_FIRST_PASS_LEFT_IN_MEMORY = 0x400,
+    QVL_BORDER_FIRST_PASS_RIGHT_IN_MEMORY = 0x800,
+    QVL_BORDER_FIRST_PASS_IN_MEMORY = 0xF00
 };
 
 /* Fixed masks. */
