@@ -2,7 +2,7 @@
 
 using namespace qvl::bench;
 
-// The elements of a mask of side x side: those for which isSet(i, j) holds.
+// A mask of side x side, set where isSet(i, j) holds.
 static std::vector<uint8_t> mask(int side, auto isSet) {
     std::vector<uint8_t> bytes(side * side);
     for (int i = 0; i < side * side; ++i) bytes[i] = isSet(i % side, i / side);
@@ -34,7 +34,7 @@ static void dilate(const char* name, int side, auto isSet) {
                    side);
 }
 
-// Compare with the 8u form: the "copies" are of an 8u image here as well.
+// The bit image lies in the first eighth of a picture of bytes.
 static void dilateBits(const char* name, int side) {
     const auto bits = [](const uint8_t* pSrc, int32_t, uint8_t* pDst, int32_t, QvlSize size,
                          QvlBorderType code, uint8_t value, QvlMorphBorderSpec* pSpec, uint8_t* pBuffer) {

@@ -19,7 +19,7 @@ static void advanced(const char* name, auto getSize, auto function, int side, in
     }
 }
 
-// The "copies" are of an 8u image here as well.
+// The bit image lies in the first eighth of a picture of bytes.
 template <auto function>
 static QvlStatus bits(const uint8_t* pSrc, int32_t, uint8_t* pDst, int32_t, QvlSize size, QvlBorderType code,
                       uint8_t value, QvlMorphAdvSpec* pSpec, uint8_t* pBuffer) {

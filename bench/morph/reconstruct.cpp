@@ -2,7 +2,7 @@
 
 using namespace qvl::bench;
 
-// What reconstruction takes long for is not noise but a scene: shading, things in front of each other, grain.
+// Like a photograph, which takes more passes than noise: shading, overlapping discs, grain.
 template <class T>
 static Picture<T> scene(QvlSize size) {
     Picture<T> picture(size);

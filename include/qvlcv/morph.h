@@ -18,7 +18,7 @@ QVL_BEGIN_DECLS
  *
  * Floats: where only -infinity lies under the mask, dilation gives it if both sides of the mask are odd and
  * every position is set, and the lowest finite number otherwise; erosion does the same with +infinity. With a
- * NaN under the mask the result is that NaN or the extreme of only some of the other pixels. Under a large
+ * NaN under the mask the result is that NaN or the extreme of some or all other pixels. Under a large
  * mask with holes, an image with a NaN or a -0 takes many times as long.
  *
  * Border codes: QVL_BORDER_REPLICATE, QVL_BORDER_MIRROR (not for bit images), QVL_BORDER_CONSTANT with a

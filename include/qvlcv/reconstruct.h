@@ -21,7 +21,7 @@ QVL_API QvlStatus QVL_CALL qvliMorphReconstructGetBufferSize(QvlSize roi, QvlDat
  *
  * Neighbours are the eight around a pixel with QVL_NORM_INF and the four beside it with QVL_NORM_L1; only
  * pixels of the ROI count. Where the mask is a NaN the marker becomes one too, and nothing spreads through
- * it. A NaN in the marker becomes the mask. A long winding mask takes up to ten times as long as a
+ * it. A NaN in the marker becomes the mask. A long winding mask takes several times as long as a
  * photograph, and far longer if an image of floats holds a -0.
  * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: also a ROI that the query refuses; QVL_ERR_STEP,
  * QVL_ERR_STEP_ALIGN; QVL_ERR_BAD_ARG: another norm.

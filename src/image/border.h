@@ -79,8 +79,13 @@ struct Border {
         return {height, kind(), inMemory(QVL_BORDER_TOP_IN_MEMORY), inMemory(QVL_BORDER_BOTTOM_IN_MEMORY)};
     }
 
+    constexpr QvlBorderType sidesInMemory() const { return code & QVL_BORDER_IN_MEMORY; }
+    constexpr bool isInMemory(QvlBorderType side) const { return (code & side) != 0; }
+    // The same sides in memory, and another kind for the others.
+    constexpr Border withKind(QvlBorderType other) const { return {other | sidesInMemory()}; }
+
   private:
-    constexpr int64_t inMemory(QvlBorderType side) const { return code & side ? Axis::plenty : 0; }
+    constexpr int64_t inMemory(QvlBorderType side) const { return isInMemory(side) ? Axis::plenty : 0; }
 };
 
 // The codes that most filters accept: replicate, mirror or constant with any sides in memory, or all four

@@ -1,82 +1,73 @@
-// What the exports of flat morphology have in common: their arguments, and the tests that they put in order.
+// The arguments of the exports of flat morphology, and their checks.
 #pragma once
 
 #include "core/check.h"
 #include "morph/bit_rows.h"
+#include "morph/border_codes.h"
 #include "morph/pixel_rows.h"
+#include "morph/sizes.h"
 
 namespace qvl {
 
-// Whether a border code names a kind that morphology knows.
-constexpr bool hasKind(QvlBorderType code) {
-    const QvlBorderType kind = Border{code}.kind();
-    return kind == QVL_BORDER_REPLICATE || kind == QVL_BORDER_MIRROR || kind == QVL_BORDER_NEUTRAL ||
-           kind == QVL_BORDER_CONSTANT;
-}
-
-// The flags 0x100 to 0x800 as 0x10 to 0x80; those above are dropped.
-constexpr QvlBorderType foldSides(QvlBorderType code) { return (code & 0xFF) | (code >> 4 & 0xF0); }
-
-// The codes of the 32-bit forms and of bit images.
-constexpr bool isMorphBorder(QvlBorderType code) {
-    return (code & ~0xFFF) == 0 && (code == QVL_BORDER_IN_MEMORY || hasKind(code));
-}
-
+// Which status comes first differs from form to form, so the exports put these checks in order themselves.
 template <int channels, class T>
-struct MorphArguments {
+struct PixelArguments {
     View<const T> src;
     View<T> dst;
     Size roi;
-    QvlBorderType code;
-    const T* value;  // one element for each channel
+    Border border;
+    // One element for each channel.
+    const T* borderValue;
     const void* spec;
     uint8_t* buffer;
 
     void checkPointers(Check& check) const { check.notNull(src.data, dst.data, spec, buffer); }
-    void checkValue(Check& check) const {
-        check.require(value || Border{code}.kind() != QVL_BORDER_CONSTANT, QVL_ERR_NULL_PTR);
+    void checkBorderValue(Check& check) const {
+        check.require(borderValue || border.kind() != QVL_BORDER_CONSTANT, QVL_ERR_NULL_PTR);
     }
-    void checkRegion(Check& check) const {
+    void checkRoi(Check& check) const {
         check.size(roi);
         check.require(within32(roi), QVL_ERR_SIZE_64);
         check.steps(roi.width, channels * sizeof(T), src.step, dst.step);
         check.aligned(sizeof(T), src.step, dst.step);
     }
-    // What most forms begin with. One value is tested later, if it comes as a pointer at all.
-    Check check() const {
+    // What most forms begin with. The border value of a single channel is checked later, if it is a pointer.
+    Check firstChecks() const {
         Check check;
         checkPointers(check);
-        if (channels > 1) checkValue(check);
-        checkRegion(check);
+        if (channels > 1) checkBorderValue(check);
+        checkRoi(check);
         return check;
     }
 
     // Some forms refuse to work in place.
     template <class Op>
-    void checkPlace(Check& check) const {
-        constexpr bool apart =
+    void checkInPlace(Check& check) const {
+        constexpr bool needsTwoImages =
             std::same_as<T, int16_t> || (std::same_as<T, uint16_t> && std::same_as<Op, Erosion>);
-        check.require(!apart || src.data != dst.data, QVL_ERR_IN_PLACE);
+        check.require(!needsTwoImages || src.data != dst.data, QVL_ERR_IN_PLACE);
     }
 
-    // What sizes and steps of 2^31 - 1 give in the 64-bit forms, which end below.
+    // The 64-bit forms refuse a size or a step of 2^31 - 1 already. Some have a status of their own for that.
     template <class Op>
-    static constexpr bool plainLimits =
-        std::same_as<Op, Dilation> ? channels == 1 : std::same_as<T, uint8_t>&& channels != 4;
+    static constexpr bool reportsSize64() {
+        if (std::same_as<Op, Dilation>) return channels > 1;
+        return !std::same_as<T, uint8_t> || channels == 4;
+    }
     template <class Op>
-    static constexpr QvlStatus sizeLimit = plainLimits<Op> ? QVL_ERR_SIZE : QVL_ERR_SIZE_64;
+    static constexpr QvlStatus sizeTooLarge = reportsSize64<Op>() ? QVL_ERR_SIZE_64 : QVL_ERR_SIZE;
     template <class Op>
-    static constexpr QvlStatus stepLimit = plainLimits<Op> ? QVL_ERR_STEP : QVL_ERR_SIZE_64;
+    static constexpr QvlStatus stepTooLarge = reportsSize64<Op>() ? QVL_ERR_SIZE_64 : QVL_ERR_STEP;
 
-    // The border code of the 32-bit forms. One of them alone takes the high flags for sides as well.
+    // Of the 32-bit forms, only the dilation of 8u_C1R heeds the flags for a first pass.
     template <class Op>
-    QvlBorderType borderCode() const {
-        constexpr bool folds = std::same_as<Op, Dilation> && std::same_as<T, uint8_t> && channels == 1;
-        return folds ? foldSides(code) : code;
+    Border borderOf32BitForm() const {
+        constexpr bool heedsFlags = std::same_as<Op, Dilation> && std::same_as<T, uint8_t> && channels == 1;
+        return heedsFlags ? firstPassBorder(border) : border;
     }
 };
 
-// An image of bits as callers give it.
+// An image of bits as callers give it: the offset is not yet checked, and may be more than 7.
 template <class Byte>
 struct BitImage {
     Byte* data;
@@ -94,26 +85,28 @@ struct BitArguments {
     BitImage<const uint8_t> src;
     BitImage<uint8_t> dst;
     Size roi;
-    QvlBorderType code;
-    const uint8_t* value;
+    Border border;
+    const uint8_t* borderValue;
     const void* spec;
     uint8_t* buffer;
 
-    bool constant() const { return Border{code}.kind() == QVL_BORDER_CONSTANT; }
-    bool outside() const { return constant() && *value; }
+    bool hasConstantBorder() const { return border.kind() == QVL_BORDER_CONSTANT; }
+    bool borderBit() const { return hasConstantBorder() && *borderValue; }
 
     void checkPointers(Check& check) const { check.notNull(src.data, dst.data, spec, buffer); }
-    void checkValue(Check& check) const { check.require(value || !constant(), QVL_ERR_NULL_PTR); }
+    void checkBorderValue(Check& check) const {
+        check.require(borderValue || !hasConstantBorder(), QVL_ERR_NULL_PTR);
+    }
     void checkOffsets(Check& check) const { check.require(src.offset >= 0 && dst.offset >= 0, QVL_ERR_SIZE); }
-    void checkRegion(Check& check) const {
+    void checkRoi(Check& check) const {
         check.size(roi);
         check.require(within32(roi), QVL_ERR_SIZE_64);
         check.steps(roi.width / 8 + (roi.width % 8 > 0), 1, src.step, dst.step);
     }
     void checkBorder(Check& check) const {
-        check.require(isMorphBorder(code) && Border{code}.kind() != QVL_BORDER_MIRROR, QVL_ERR_BORDER);
+        check.require(isMorphBorder(border) && border.kind() != QVL_BORDER_MIRROR, QVL_ERR_BORDER);
     }
-    void checkPlace(Check& check) const { check.require(src.data != dst.data, QVL_ERR_IN_PLACE); }
+    void checkInPlace(Check& check) const { check.require(src.data != dst.data, QVL_ERR_IN_PLACE); }
 };
 
 }  // namespace qvl

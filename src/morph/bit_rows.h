@@ -10,7 +10,8 @@ template <class Byte>
 struct BitView {
     Byte* data;
     ptrdiff_t step;
-    int64_t bit;  // 0 to 7
+    // 0 to 7.
+    int64_t bit;
 
     BitView(Byte* bytes, ptrdiff_t rowStep, int64_t offset)
         : data(bytes + (offset >> 3)), step(rowStep), bit(offset & 7) {}
@@ -39,7 +40,8 @@ inline void fillBits(uint8_t* row, int64_t from, int64_t to, bool set) {
 // Bits from .. to - 1 of a row become those of `bits` at the same positions.
 inline void copyBits(uint8_t* row, int64_t from, int64_t to, const uint8_t* bits) {
     const int64_t first = from / 8, last = (to - 1) / 8;
-    const int head = ~(0xFF << from % 8), tail = 0xFE << (to - 1) % 8;  // what stays of both bytes
+    // The bits of the first and the last byte that lie outside and stay.
+    const int head = ~(0xFF << from % 8), tail = 0xFE << (to - 1) % 8;
     const int before = row[first] & head, after = row[last] & tail;
     std::memcpy(row + first, bits + first, last + 1 - first);
     row[first] = (row[first] & ~head) | before;
@@ -62,8 +64,9 @@ struct ShiftedRow {
     }
 };
 
-// The rows of a bit image. The pixels of a source row keep their places within the bytes, after room for
-// those to their left.
+// The rows of a bit image, as engine.h describes them. A source row is copied by whole bytes, without
+// shifting its bits, to a place that leaves space for its left border. The one shift to the bit offset of the
+// destination is part of the engine's last step.
 template <class Op>
 struct BitRows {
     using T = uint64_t;
@@ -72,10 +75,14 @@ struct BitRows {
     BitView<const uint8_t> src;
     BitView<uint8_t> dst;
     Axis across;
+    // The pixel of a constant or neutral border.
     bool outside;
-    int64_t left, right;                        // pixels under the mask beside the one it stands for
-    int64_t room = (left + 14) / 8;             // bytes
-    int64_t start = 8 * room + src.bit - left;  // the bit where a row begins, 7 or more
+    // How far the mask reaches to the left and to the right.
+    int64_t left, right;
+    // The bytes before the first byte of the ROI.
+    int64_t leadingBytes = (left + 14) / 8;
+    // The bit at which the left border begins. It is 7 or more, so resultShift is never negative.
+    int64_t start = 8 * leadingBytes + src.bit - left;
     uint64_t* result = nullptr;
 
     int64_t resultShift() const { return start - dst.bit; }
@@ -87,14 +94,15 @@ struct BitRows {
     void read(int64_t s, uint64_t* to) const {
         auto* row = reinterpret_cast<uint8_t*>(to);
         const int64_t first = start + left, end = first + across.size;
-        const int64_t from = (across.low ? start : first) / 8,
-                      until = ((across.high ? end + right : end) + 7) / 8;
-        std::memcpy(row + from, src.row(s) + (from - room), until - from);
-        const auto beyond = [&](int64_t edge) {
+        // A side in memory is copied with the row; the others are filled.
+        const int64_t firstByte = (across.low ? start : first) / 8;
+        const int64_t endByte = ((across.high ? end + right : end) + 7) / 8;
+        std::memcpy(row + firstByte, src.row(s) + (firstByte - leadingBytes), endByte - firstByte);
+        const auto borderBeside = [&](int64_t edge) {
             return across.kind == QVL_BORDER_REPLICATE ? row[edge / 8] >> edge % 8 & 1 : outside;
         };
-        if (!across.low) fillBits(row, start, first, beyond(first));
-        if (!across.high) fillBits(row, end, end + right, beyond(end - 1));
+        if (!across.low) fillBits(row, start, first, borderBeside(first));
+        if (!across.high) fillBits(row, end, end + right, borderBeside(end - 1));
     }
     uint64_t* resultRow(int64_t) const { return result; }
     void write(int64_t y, const uint64_t* row) const {
@@ -102,16 +110,16 @@ struct BitRows {
     }
 };
 
-// Writes the dilation or erosion of src to dst. All kinds of border but the mirror; the value is read for the
-// constant one. A work buffer of bitBufferSize suffices, also one for a larger region.
+// Writes the dilation or erosion of src to dst. All kinds of border but the mirror; the border value is read
+// for the constant one. A work buffer of bitBufferSize suffices, also one for a larger ROI.
 template <class Op>
-void morphBits(BitView<const uint8_t> src, BitView<uint8_t> dst, Size roi, const Element& given,
-               Border border, bool value, WorkBuffer work) {
-    const Element element = given.count == 0 ? Element() : given;
-    const bool outside = border.kind() == QVL_BORDER_CONSTANT ? value : Op::neutral;
+void morphBits(BitView<const uint8_t> src, BitView<uint8_t> dst, Size roi, const StructuringElement& given,
+               Border border, bool borderValue, WorkBuffer work) {
+    const StructuringElement element = given.count == 0 ? StructuringElement() : given;
+    const bool outside = border.kind() == QVL_BORDER_CONSTANT ? borderValue : Op::neutral;
     BitRows<Op> rows{src, dst, border.across(roi.width), outside, element.left, element.right()};
     rows.result = work.take<uint64_t>(rows.length(roi.width) + 2);
-    Morph<Op, BitRows<Op>>(rows, roi, element, border.down(roi.height)).run(work);
+    MorphEngine<Op, BitRows<Op>>(rows, roi, element, border.down(roi.height)).run(work);
 }
 
 }  // namespace qvl

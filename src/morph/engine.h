@@ -14,10 +14,10 @@
 //   write(y, result)   takes result row y, wherever it was computed
 #pragma once
 
-#include "morph/structuring_element.h"
 #include "morph/rows.h"
 #include "morph/runs.h"
 #include "morph/strips.h"
+#include "morph/structuring_element.h"
 
 namespace qvl {
 
@@ -27,27 +27,28 @@ namespace qvl {
 // A pass joins up to five windows that lie side by side, so the window grows 1, 5, 25, ... pixels wide.
 template <class Op, class Rows, class T>
 void slidingExtreme(const Rows& rows, T* out, T* row, int64_t n, int64_t window, int64_t shift) {
-    using Extreme = Combined<Op, T, typename Rows::Row>;
+    using Extreme = ExtremeOfRows<Op, T, typename Rows::Row>;
     // Each pixel of the row holds the extreme of `covered` pixels from itself on.
     int64_t covered = 1;
     const auto widen = [&](T* to, int64_t wider, int64_t firstPixel) {
         Extreme extreme(to, rows.length(n + window - wider));
         // The last part ends with the wider window, and may overlap the part before it.
         const int64_t lastPart = wider - covered;
-        for (int64_t part = 0; part < lastPart; part += covered)
+        for (int64_t part = 0; part < lastPart; part += covered) {
             extreme.add(rows.from(row, firstPixel + part));
+        }
         extreme.add(rows.from(row, firstPixel + lastPart));
         extreme.finish();
         covered = wider;
     };
-    while (Extreme::most * covered < window) widen(row, Extreme::most * covered, 0);
+    while (Extreme::mostRows * covered < window) widen(row, Extreme::mostRows * covered, 0);
     widen(out, window, shift);
 }
 
 template <class Op, class Rows>
-class Morph {
+class MorphEngine {
   public:
-    Morph(const Rows& rows, Size roi, const Element& element, const Axis& down)
+    MorphEngine(const Rows& rows, Size roi, const StructuringElement& element, const Axis& down)
         : rows_(rows),
           roi_(roi),
           element_(element),
@@ -73,9 +74,9 @@ class Morph {
 
   private:
     using T = typename Rows::T;
-    using Extreme = Combined<Op, T, typename Rows::Row>;
+    using Extreme = ExtremeOfRows<Op, T, typename Rows::Row>;
 
-    // The runs of a mask with holes lie on the stack: the work buffer may have space for one in each row only.
+    // The runs of a mask with holes lie on the stack: the work buffer has space for only one a row.
     static constexpr int mostSplitRuns = 512;
 
     // One result row to compute, or a strip of them as one long row.
@@ -92,7 +93,7 @@ class Morph {
         // walkRectangle replicates where it should mirror. Both rows lie in the window anyway, unless its
         // height is even.
         const bool mayReplicate = element_.height % 2 == 1 || down_.kind != QVL_BORDER_MIRROR;
-        return element_.full() && element_.height > Extreme::most && mayReplicate;
+        return element_.isFull() && element_.height > Extreme::mostRows && mayReplicate;
     }
     bool stripsSuit() const {
         if constexpr (std::floating_point<T>) {
@@ -106,10 +107,11 @@ class Morph {
         return isSmall || !isTallRectangle();
     }
     bool runsPay() const {
-        if (!hasHoles_) return element_.count > Extreme::most;
+        if (!hasHoles_) return element_.count > Extreme::mostRows;
         // A mask of one row has no scratch row but its source row, which several runs would have to share.
+        if (element_.height == 1) return false;
         constexpr int64_t shortestMeanRun = 3;
-        return element_.height > 1 && !runs_.empty() && element_.count >= shortestMeanRun * std::ssize(runs_);
+        return !runs_.empty() && element_.count >= shortestMeanRun * std::ssize(runs_);
     }
 
     // ---- Three ways down the image ----
@@ -119,7 +121,7 @@ class Morph {
     void walkRectangle(WorkBuffer& work) const {
         Axis replicating = down_;
         if (replicating.kind == QVL_BORDER_MIRROR) replicating.kind = QVL_BORDER_REPLICATE;
-        LastRows<Op, T> window(work, element_.height, rowLength_);
+        SlidingColumns<Op, T> window(work, element_.height, rowLength_);
         for (int64_t p = -element_.above; p < roi_.height + element_.below(); ++p) {
             T* row = window.next();
             const int64_t s = replicating.source(p);
@@ -180,8 +182,9 @@ class Morph {
         if (hasHoles_ && usesRuns_ && rows_.orderMatters(row)) usesRuns_ = false;
     }
 
-    // ---- Two ways to a result. rowUnder(run) is the source row under a run, null in the constant border ----
+    // ---- Two ways to a result ----
 
+    // rowUnder(run) is the source row under a run, or null in the constant border.
     void compute(auto rowUnder, const Target& target) const {
         if (usesRuns_) {
             byRuns(rowUnder, target);
@@ -243,7 +246,8 @@ class Morph {
         };
         if (runs.front().length == element_.width) {
             // These runs all begin in column 0, so rows of bits need no shift.
-            gatherWith(Combined<Op, T, const T*>(gathered, n), [](const T* row, int64_t) { return row; });
+            gatherWith(ExtremeOfRows<Op, T, const T*>(gathered, n),
+                       [](const T* row, int64_t) { return row; });
         } else {
             gatherWith(Extreme(gathered, n), [](const T* row, int64_t x) { return Rows::from(row, x); });
         }
@@ -251,9 +255,10 @@ class Morph {
 
     const Rows& rows_;
     Size roi_;
-    const Element& element_;
+    const StructuringElement& element_;
     Axis down_;
     int64_t rowLength_;
+    // Without holes in the mask, both are the same.
     MaskRuns extents_, runs_;
     bool hasHoles_ = false, usesRuns_ = false;
 };

@@ -3,38 +3,17 @@
 
 #include <array>
 #include <bit>
-#include <limits>
 
 #include "image/copy.h"
 #include "morph/engine.h"
-#include "morph/float_order.h"
+#include "morph/extremes.h"
 
 namespace qvl {
 
-// The two operations: `b` where one is a NaN. `neutral` loses against every number but an infinity.
-struct Dilation {
-    template <class T>
-    static constexpr T neutral = std::numeric_limits<T>::lowest();
-    template <class T>
-    static T of(T a, T b) {
-        return a > b ? a : b;
-    }
-};
-struct Erosion {
-    template <class T>
-    static constexpr T neutral = std::numeric_limits<T>::max();
-    template <class T>
-    static T of(T a, T b) {
-        if constexpr (std::same_as<T, uint16_t>) {  // vectors have a minimum of signed words only
-            const int16_t x = a ^ 0x8000, y = b ^ 0x8000;
-            return (x < y ? x : y) ^ 0x8000;
-        } else {
-            return a < b ? a : b;
-        }
-    }
-};
+using Dilation = Larger;
+using Erosion = Smaller;
 
-// The rows of an image of pixels.
+// The rows of an image of pixels, as engine.h describes them.
 template <class Op, int channels, class Value>
 struct PixelRows {
     using T = Value;
@@ -43,8 +22,9 @@ struct PixelRows {
 
     View<const P> src;
     View<T> dst;
-    const Element& element;
+    const StructuringElement& element;
     Axis across;
+    // The pixel of a constant or neutral border.
     P outside;
 
     static int64_t resultShift() { return 0; }
@@ -65,20 +45,20 @@ struct PixelRows {
     void write(int64_t y, const T* result) const {
         T* const row = dst.row(y);
         if (result != row) std::copy_n(result, length(across.size), row);
-        // Only a full window around its pixel gives infinities; any other starts from the neutral value,
-        // which comes first here as well: a NaN must not turn into it.
-        if (std::floating_point<T> && !(element.full() && element.width % 2 && element.height % 2)) {
-            for (T* p = row; p < row + length(across.size); ++p) *p = Op::of(Op::template neutral<T>, *p);
+        // Only a full mask of odd sides may give the losing infinity; with any other it becomes finite. The
+        // order of the operands lets a NaN stay a NaN.
+        if (std::floating_point<T> && !(element.isFull() && element.width % 2 && element.height % 2)) {
+            for (T* p = row; p < row + length(across.size); ++p) *p = Op::of(finiteNeutral<Op, T>, *p);
         }
     }
 };
 
-// Writes the dilation or erosion of src to dst, which may be the same image. The value is read for the
+// Writes the dilation or erosion of src to dst, which may be the same image. The border value is read for the
 // constant border only, one element for each channel. A work buffer of flatBufferSize suffices, also one for
-// a larger region.
+// a larger ROI.
 template <class Op, int channels, class T>
-void morph(View<const T> src, View<T> dst, Size roi, const Element& element, Border border, const T* value,
-           WorkBuffer work) {
+void morph(View<const T> src, View<T> dst, Size roi, const StructuringElement& element, Border border,
+           const T* borderValue, WorkBuffer work) {
     using Rows = PixelRows<Op, channels, T>;
     using P = typename Rows::P;
     const View<const P> source = pixels<sizeof(P)>(src.data, src.step);
@@ -87,10 +67,10 @@ void morph(View<const T> src, View<T> dst, Size roi, const Element& element, Bor
     }
     T outside[channels];
     for (int c = 0; c < channels; ++c) {
-        outside[c] = border.kind() == QVL_BORDER_CONSTANT ? value[c] : Op::template neutral<T>;
+        outside[c] = border.kind() == QVL_BORDER_CONSTANT ? borderValue[c] : finiteNeutral<Op, T>;
     }
     const Rows rows{source, dst, element, border.across(roi.width), reinterpret_cast<const P&>(outside)};
-    Morph<Op, Rows>(rows, roi, element, border.down(roi.height)).run(work);
+    MorphEngine<Op, Rows>(rows, roi, element, border.down(roi.height)).run(work);
 }
 
 }  // namespace qvl

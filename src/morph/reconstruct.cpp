@@ -1,119 +1,21 @@
 #include "qvlcv/reconstruct.h"
 
 #include <algorithm>
-#include <utility>
+#include <limits>
 
 #include "core/check.h"
-#include "core/unaligned.h"
 #include "image/view.h"
-#include "morph/float_order.h"
+#include "morph/extremes.h"
 #include "morph/reconstruct_paths.h"
+#include "morph/reconstruct_rows.h"
 #include "simd/simd.h"
 
 namespace qvl {
 namespace {
 
-// The reported size is part of the interface, though only a flag for each row and one row of elements are used.
-template <class T>
-constexpr Bytes bufferSize(Size roi) {
-    constexpr int perRow = sizeof(T) == 2 ? 2 : 1, more = sizeof(T) == 2 ? 322 : 160 + sizeof(T);
-    return Bytes(4 * sizeof(T)) * roi.width + Bytes(perRow) * roi.height + more;
-}
-
-QvlStatus getBufferSize(Size roi, QvlDataType type, int32_t channels, int32_t* pSize) {
-    Check check;
-    check.notNull(pSize);
-    check.size(roi);
-    check.require(type == QVL_8U || type == QVL_16U || type == QVL_32F || type == QVL_64F, QVL_ERR_DATA_TYPE);
-    check.require(channels == 1, QVL_ERR_SINGLE_CHANNEL);
-    if (check.failed()) return check.status();
-
-    if (type == QVL_8U) return report(bufferSize<uint8_t>(roi), pSize);
-    if (type == QVL_16U) return report(bufferSize<uint16_t>(roi), pSize);
-    if (type == QVL_32F) return report(bufferSize<float>(roi), pSize);
-    return report(bufferSize<double>(roi), pSize);
-}
-
-// The functions below are written for dilation: markers grow to the larger of two values and are limited to
-// the smaller. Erosion exchanges the two. A marker as large as the mask takes its bits, the sign of a zero
-// included. A NaN in the mask is a wall: its marker becomes a NaN, too, and loses every comparison.
-
-// The row step: every pixel takes what its neighbours in the row beside have. Tells whether one grew.
-template <class Grow, class Limit, bool corners, class T>
-bool takeFrom(const T* beside, const T* mask, T* marker, int64_t width) {
-    bool grew = false;
-    const auto take = [&]<class V>(V, int64_t x) {
-        const V old = loadAt<V>(marker + x);
-        V now = Grow::of(loadAt<V>(beside + x), old);
-        if constexpr (corners) {
-            now = Grow::of(loadAt<V>(beside + std::max<int64_t>(x - 1, 0)), now);
-            now = Grow::of(loadAt<V>(beside + std::min(x + 1, width - 1)), now);
-        }
-        now = Limit::of(now, loadAt<V>(mask + x));
-        storeAt(marker + x, now);
-        grew |= any(Grow::wins(now, old));
-    };
-    constexpr int64_t lanes = 16 / sizeof(T);
-    take(T{}, 0);
-    int64_t x = 1;
-    for (; x + lanes < width; x += lanes) take(Simd<T>{}, x);
-    for (; x < width; ++x) take(T{}, x);
-    return grew;
-}
-
-// The elements moved `distance` places to the right or left, after them those that were last in `before`.
-template <bool toRight, int distance, class V>
-V moved(V v, V before) {
-    constexpr int lanes = sizeof(V) / sizeof(v[0]);
-    return [&]<int... i>(std::integer_sequence<int, i...>) {
-        if constexpr (toRight) {
-            return __builtin_shufflevector(before, v, (lanes - distance + i)...);
-        } else {
-            return __builtin_shufflevector(v, before, (distance + i)...);
-        }
-    }
-    (std::make_integer_sequence<int, lanes>());
-}
-
-// Carries every marker along the row as far as the mask lets it. Pixel by pixel that is the loop at the end.
-// Vectors that have nothing to carry are left alone; in the others the markers travel 1, 2, 4, 8 pixels at
-// once, limited to the least mask on their way.
-template <class Grow, class Limit, bool toRight, class T>
-void sweep(const T* mask, T* marker, int64_t width) {
-    using V = Simd<T>;
-    constexpr int lanes = 16 / sizeof(T);
-    const V nothing = broadcast(Grow::template neutral<T>), noLimit = broadcast(Limit::template neutral<T>);
-    V before = nothing;
-    int64_t done = 0;
-    for (; done + lanes <= width; done += lanes) {
-        const int64_t x = toRight ? done : width - lanes - done;
-        const V limit = loadAt<V>(mask + x);
-        V way = limit, now = loadAt<V>(marker + x);
-        if (any(Grow::wins(Limit::of(way, moved<toRight, 1>(now, before)), now))) {
-            way = Grow::of(way, nothing);  // no way through a NaN
-            const auto travel = [&]<int distance>(std::integral_constant<int, distance>) {
-                if constexpr (distance < lanes) {
-                    now = Grow::of(Limit::of(way, moved<toRight, distance>(now, nothing)), now);
-                    way = Limit::of(way, moved<toRight, distance>(way, noLimit));
-                }
-            };
-            travel(std::integral_constant<int, 1>());
-            travel(std::integral_constant<int, 2>());
-            travel(std::integral_constant<int, 4>());
-            travel(std::integral_constant<int, 8>());
-            now = Grow::of(Limit::of(way, broadcast(before[toRight ? lanes - 1 : 0])), now);
-            now = Limit::of(now, limit);  // of equal zeros that of the mask
-            storeAt(marker + x, now);
-        }
-        before = now;
-    }
-    T last = before[toRight ? lanes - 1 : 0];
-    for (; done < width; ++done) {
-        const int64_t x = toRight ? done : width - 1 - done;
-        last = marker[x] = Limit::of(Grow::of(last, marker[x]), mask[x]);
-    }
-}
-
+// Grow and Limit are Larger and Smaller for dilation, and the other way round for erosion. With `corners` a
+// pixel has eight neighbours, else four.
+//
 // Raster passes up and down the image do the work, whole rows at a time. But a marker needs a pass for each
 // bend of its path, so where the passes do not end soon, the paths are followed pixel by pixel in between.
 template <class Grow, class Limit, class T>
@@ -128,9 +30,9 @@ class Reconstruction {
           scratchRow_(work.take<T>(roi.width)) {}
 
     void run() {
-        const int64_t patience = passesBeforePaths * roi_.height * (roi_.width + costOfSkippedRow);
+        const int64_t workOfPasses = passesBeforePaths * roi_.height * (roi_.width + costOfSkippedRow);
         firstPass();
-        while (!settleByPasses(patience)) {
+        while (!settleByPasses(workOfPasses)) {
             // Which of +0 and -0 a pixel gets depends on which arrives first, and the passes define that.
             if (hasMinusZeros()) {
                 settleByPasses(std::numeric_limits<int64_t>::max());
@@ -150,13 +52,13 @@ class Reconstruction {
 
     // Lets `row`, which is row y of the marker or a copy of it, grow from the row before it in a pass.
     bool growFromRowBefore(int64_t y, Direction direction, T* row) const {
-        const auto take = corners_ ? takeFrom<Grow, Limit, true, T> : takeFrom<Grow, Limit, false, T>;
-        return take(marker_.row(y - direction), mask_.row(y), row, roi_.width);
+        const auto grow = corners_ ? growFromRow<Grow, Limit, true, T> : growFromRow<Grow, Limit, false, T>;
+        return grow(marker_.row(y - direction), mask_.row(y), row, roi_.width);
     }
 
     void sweepBothWays(int64_t y) const {
-        sweep<Grow, Limit, true>(mask_.row(y), marker_.row(y), roi_.width);
-        sweep<Grow, Limit, false>(mask_.row(y), marker_.row(y), roi_.width);
+        sweep<Grow, Limit, Toward::right>(mask_.row(y), marker_.row(y), roi_.width);
+        sweep<Grow, Limit, Toward::left>(mask_.row(y), marker_.row(y), roi_.width);
     }
 
     // Down over all rows. After it the marker lies within the mask, and no pixel can grow from its own row or
@@ -230,6 +132,28 @@ class Reconstruction {
     bool* rowGrew_;
     T* scratchRow_;
 };
+
+// The reported size is part of the interface, though only a flag for each row and one row of elements are
+// used.
+template <class T>
+constexpr Bytes bufferSize(Size roi) {
+    constexpr int perRow = sizeof(T) == 2 ? 2 : 1, fixed = sizeof(T) == 2 ? 322 : 160 + sizeof(T);
+    return Bytes(4 * sizeof(T)) * roi.width + Bytes(perRow) * roi.height + fixed;
+}
+
+QvlStatus getBufferSize(Size roi, QvlDataType type, int32_t channels, int32_t* pSize) {
+    Check check;
+    check.notNull(pSize);
+    check.size(roi);
+    check.require(type == QVL_8U || type == QVL_16U || type == QVL_32F || type == QVL_64F, QVL_ERR_DATA_TYPE);
+    check.require(channels == 1, QVL_ERR_SINGLE_CHANNEL);
+    if (check.failed()) return check.status();
+
+    if (type == QVL_8U) return report(bufferSize<uint8_t>(roi), pSize);
+    if (type == QVL_16U) return report(bufferSize<uint16_t>(roi), pSize);
+    if (type == QVL_32F) return report(bufferSize<float>(roi), pSize);
+    return report(bufferSize<double>(roi), pSize);
+}
 
 template <class Grow, class Limit, class T>
 QvlStatus reconstruct(View<const T> mask, View<T> marker, Size roi, uint8_t* pBuffer, QvlNorm norm) {

@@ -8,8 +8,8 @@
 
 namespace qvl {
 
-// Spreads markers from seeds, breadth first. Its memory and its time are bounded, so it may leave work undone:
-// it only ever brings the marker closer to the result, and the raster passes finish it.
+// Spreads markers from seeds, breadth first. Its memory and its time are bounded, so it may leave work
+// undone: it only ever brings the marker closer to the result, and the raster passes finish it.
 template <class Grow, class Limit, class T>
 class PathFollower {
   public:

@@ -1,4 +1,4 @@
-// Maxima and minima along one row and across two. Choice is Larger or Smaller. No export calls them:
+// Maxima and minima along one row and across two. Op is Larger or Smaller. No export calls them:
 // reconstruction does both in one step.
 #pragma once
 
@@ -18,19 +18,19 @@ struct PlainRows {
 
 // dst[x] = the extreme of those of src[x - anchor] .. src[x - anchor + window - 1] that lie in the row.
 // `scratch` holds length + window - 1 elements. A window with a NaN gives one of its elements.
-template <class Choice, class T>
+template <class Op, class T>
 void morphReconstructRow(const T* src, T* dst, int64_t length, int64_t window, int64_t anchor, T* scratch) {
     // A window that reaches beyond an end holds that end's pixel, so replicating it changes nothing.
     extendRow(scratch, src, -anchor, length + window - 1, {length, QVL_BORDER_REPLICATE}, T{});
-    slidingExtreme<Choice>(PlainRows<T>(), dst, scratch, length, window, 0);
+    slidingExtreme<Op>(PlainRows<T>(), dst, scratch, length, window, 0);
 }
 
 // dst[i] = the extreme of a[i] and b[i]; b[i] where they are equal or one is a NaN. The rows may lie at any
 // address, and dst may be one of the others.
-template <class Choice, class T>
+template <class Op, class T>
 QvlStatus reconstructVec(const T* a, const T* b, T* dst, int64_t length) {
     const Check check = checkVectors(length, a, b, dst);
-    if (!check.failed()) eachElement(a, b, dst, length, [](T x, T y) { return Choice::of(x, y); });
+    if (!check.failed()) eachElement(a, b, dst, length, [](T x, T y) { return Op::of(x, y); });
     return check.status();
 }
 

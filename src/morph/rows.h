@@ -1,33 +1,46 @@
-// Combining rows, and keeping those that a window reads.
+// The extreme across several rows, and the buffers that keep the rows under a mask.
 #pragma once
 
 #include <algorithm>
 
+#include "core/unaligned.h"
 #include "image/border.h"
+#include "simd/simd.h"
 
 namespace qvl {
 
-// out = the first row combined with the others. Out may be one of them, or start before one. A row is a
-// pointer or anything else with elements. Not inlined: on its own the loop compiles to the better code.
+// out[i] = Op::of element i of all the rows, from the first to the last. `out` may be one of them, or start
+// before one. A row is a pointer or anything else that can be indexed. Inlined, the loop compiles to slower
+// code.
 template <class Op, class T>
 [[gnu::noinline]] void combine(T* out, int64_t n, auto first, auto... others) {
+    int64_t done = 0;
+    // SSSE3 has no minimum of unsigned words, and the compiler does not find the short form that Smaller has.
+    if constexpr (std::same_as<T, uint16_t> && std::same_as<Op, Smaller>) {
+        for (constexpr int64_t lanes = sizeof(Simd<T>) / sizeof(T); done + lanes <= n; done += lanes) {
+            auto value = loadAt<Simd<T>>(first + done);
+            ((value = Op::of(value, loadAt<Simd<T>>(others + done))), ...);
+            storeAt(out + done, value);
+        }
+    }
 #pragma GCC ivdep
-    for (int64_t i = 0; i < n; ++i) {
+    for (int64_t i = done; i < n; ++i) {
         T value = first[i];
         ((value = Op::of(value, others[i])), ...);
         out[i] = value;
     }
 }
 
-// Combines any number of rows, up to five at a time.
+// The extreme across any number of rows: `add` them, then `finish`. One pass over `out` takes up to five
+// rows, of which the first is the result so far.
 template <class Op, class T, class Row>
-class Combined {
+class ExtremeOfRows {
   public:
-    static constexpr int most = 5;
+    static constexpr int mostRows = 5;
 
-    Combined(T* out, int64_t n) : out_(out), n_(n) {}
+    ExtremeOfRows(T* out, int64_t n) : out_(out), n_(n) {}
     void add(Row row) {
-        if (count_ == most) finish();
+        if (count_ == mostRows) finish();
         rows_[count_++] = row;
     }
     void finish() {
@@ -44,12 +57,12 @@ class Combined {
   private:
     T* out_;
     int64_t n_;
-    Row rows_[most];
+    Row rows_[mostRows];
     int count_ = 0;
 };
 
-// The rows of an image that lie under a mask. Each is read once, and before the result row of the same number
-// is written: an image may be its own destination.
+// A ring buffer of the rows of an image that lie under a mask. Each is read once, and before the result row
+// of the same number is written: an image may be its own destination.
 template <class T>
 class RowRing {
   public:
@@ -69,7 +82,7 @@ class RowRing {
         for (; next_ <= last; ++next_) read(next_, slot(next_));
     }
 
-    // Row p of the extended image, at most `above` before or `below` after the current one; null for the
+    // Row p of the extended image, at mostRows `above` before or `below` after the current one; null for the
     // constant. The border rule never leads to a row that is farther away than p itself.
     T* row(int64_t p) const {
         if (p >= 0 && p < down_.size) return slot(p);
@@ -89,24 +102,27 @@ class RowRing {
     int64_t next_, y_ = 0, first_ = 0;
 };
 
-// The combination of the last `height` rows, at the cost of three rows whatever the height. The rows come in
-// blocks of `height`: the last ones are the newer rows of a block and the end of the block before.
+// The sliding extreme down the columns, in three passes for each row whatever the height of the window. The
+// rows come in blocks of `height`, so a window is the end of the last block and the beginning of the current
+// one. For the former, rows_ holds the extreme from each row to the end of its block; for the latter, newer_
+// holds the extreme so far. Each new row replaces the one that has just left the window.
 template <class Op, class T>
-class LastRows {
+class SlidingColumns {
   public:
-    LastRows(WorkBuffer& work, int64_t height, int64_t rowLength)
+    SlidingColumns(WorkBuffer& work, int64_t height, int64_t rowLength)
         : height_(height), rows_(takeRows<T>(work, height, rowLength)), newer_(work.take<T>(rowLength)) {}
 
     // Where the next row is to be written.
     T* next() const { return rows_.row(at_); }
 
-    // Takes in that row, and writes n elements of the combination unless out is null.
+    // Takes in that row, and writes n elements of the window's extreme unless out is null.
     void advance(T* out, int64_t n) {
         if (at_ + 1 < height_) {
             combine<Op>(newer_, n, next(), at_ == 0 ? next() : newer_);
             ++at_;
             if (out) combine<Op>(out, n, newer_, next());
-        } else {  // the block is complete: each row becomes the combination of all from its own on
+        } else {
+            // The block is complete: each row becomes the extreme from itself to the end.
             for (; at_ > 0; --at_) combine<Op>(rows_.row(at_ - 1), n, rows_.row(at_ - 1), next());
             if (out) std::copy_n(next(), n, out);
         }

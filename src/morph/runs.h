@@ -23,7 +23,7 @@ inline MaskRuns longestFirst(MaskRuns runs) {
 
 // For each row of the mask that is not empty, its columns from the first set position to the last, holes
 // included.
-inline MaskRuns rowExtents(const Element& element, WorkBuffer& work) {
+inline MaskRuns rowExtents(const StructuringElement& element, WorkBuffer& work) {
     MaskRun* const extents = work.take<MaskRun>(element.height);
     size_t count = 0;
     for (int32_t j = 0; j < element.height; ++j) {
@@ -42,7 +42,7 @@ inline int64_t totalLength(MaskRuns runs) {
 }
 
 // The runs between the holes of the extents, written to `storage`. None if it cannot hold them all.
-inline MaskRuns splitAtHoles(const Element& element, MaskRuns extents, MaskRuns storage) {
+inline MaskRuns splitAtHoles(const StructuringElement& element, MaskRuns extents, MaskRuns storage) {
     size_t count = 0;
     for (const MaskRun& extent : extents) {
         bool inRun = false;

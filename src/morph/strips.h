@@ -1,4 +1,4 @@
-// A short row costs more to begin and to end than to compute. So many short rows are laid end to end, with
+// A short row costs more to begin and to end than to compute. Such rows are therefore laid end to end, with
 // their borders, in a strip on the stack, and computed as one long row.
 #pragma once
 
@@ -20,12 +20,14 @@ class Strips {
     bool holdShortRows(int64_t count) const { return rowLength_ <= longestRow && resultRows_ >= count; }
 
     // For each strip:
-    //   read(i, row)                   writes row i of the source with its border; row 0 is the first one under
+    //   read(i, row)                   writes source row i with its border, counted from the first row under
     //                                  the mask of result row 0
-    //   compute(source, result, rows)  computes so many result rows, which lie rowLength apart like those of
-    //                                  the source; the elements between them are ignored
+    //   compute(source, result, rows)  computes so many result rows, rowLength apart like the source rows;
+    //                                  the elements between them are ignored
     //   write(y, row)                  takes result row y
-    // A strip is written after the next one has been read, so an image may be its own destination if a strip gives as many rows as the mask has.
+    //
+    // A strip is written after the next one has been read. So an image may be its own destination, if a strip
+    // gives at least as many rows as the mask has.
     void walk(int64_t height, auto read, auto compute, auto write) const {
         alignas(16) T source[capacity + overreach], result[capacity + overreach];
         const auto rowsFrom = [&](int64_t y) { return std::min(resultRows_, height - y); };
@@ -45,6 +47,7 @@ class Strips {
   private:
     // Both strips together take half of an L1 cache.
     static constexpr int64_t capacity = 8192 / sizeof(T);
+    // Longer rows gain less than the copy of their results costs.
     static constexpr int64_t longestRow = 448 / sizeof(T);
     // Shifted rows of bits are read up to two words beyond their end.
     static constexpr int64_t overreach = 2;

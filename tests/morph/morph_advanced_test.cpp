@@ -81,8 +81,10 @@ template <class T>
 static Image<T> twoPasses(const Image<T>& src, const Mask& mask, const Mask& second, QvlBorderType kind,
                           QvlBorderType both, QvlBorderType first, const T* value, bool closes) {
     const int64_t columns = mask.width / 2 * 2, rows = mask.height / 2 * 2;
-    const int64_t left = both & 0x40 ? columns : 0, right = both & 0x80 ? columns : 0,
-                  top = both & 0x10 ? rows : 0, bottom = both & 0x20 ? rows : 0;
+    const int64_t left = both & QVL_BORDER_LEFT_IN_MEMORY ? columns : 0,
+                  right = both & QVL_BORDER_RIGHT_IN_MEMORY ? columns : 0,
+                  top = both & QVL_BORDER_TOP_IN_MEMORY ? rows : 0,
+                  bottom = both & QVL_BORDER_BOTTOM_IN_MEMORY ? rows : 0;
     const int64_t reach = std::max(mask.width, mask.height) / 2;
     Image<T> all(left + src.width() + right, top + src.height() + bottom, src.channels(), reach);
     all.assign([&](int64_t x, int64_t y, int64_t c) {
@@ -128,16 +130,17 @@ static void expectDefinition(const auto& family, Operation operation, const Mask
     T value[channels];
     for (T& v : value) v = static_cast<T>(random(60, 190));
     const int32_t mode = std::array{0, 1, 4, 5}[random(0, 3)];
-    const QvlBorderType sides = kind == 0 ? 0xF0 : random(0, 15) << 4, high = random(0, 15) << 4;
+    const QvlBorderType sides = kind == 0 ? QVL_BORDER_IN_MEMORY : int(random(0, 15)) << 4,
+                        firstPassSides = random(0, 15) << 4;
     const QvlBorderType passKind = kind == 0 ? QVL_BORDER_NEUTRAL : kind;
-    const Mask second = mode & 1 ? mask : mask.turned();
+    const Mask second = mode & QVL_MORPH_SAME_MASK ? mask : mask.turned();
     Image<T> src(roi.width, roi.height, channels, std::max(mask.width, mask.height) / 2 * 2);
     if (floats)
         src.randomise(random, -250, 250);
     else
         src.randomise(random, std::numeric_limits<T>::min(), std::numeric_limits<T>::max());
 
-    // The buffers serve smaller regions than the one they were made for.
+    // The buffers serve smaller ROIs than the one they were made for.
     const int more = int(random(0, 1)) * 30;
     Prepared p(Sizes(family, channels, mask, {roi.width + more, roi.height + more / 2}), mask, mode);
 
@@ -168,11 +171,12 @@ static void expectDefinition(const auto& family, Operation operation, const Mask
     }
 
     ASSERT_EQ(QVL_OK, family.wide[operation](src.data(), src.step(), dst.data(), dst.step(), src.sizeL(),
-                                             kind | sides | high << 4, value, p.specL, p.bufferL));
+                                             kind | sides | firstPassSides << 4, value, p.specL, p.bufferL));
     if (operation == gradient) {
         expectSame(expected(0, sides, second, true), dst, "64-bit form");
     } else {
-        expectSame(expected(sides, high & ~sides, mask, (mode & 4) != 0), dst, "64-bit form");
+        expectSame(expected(sides, firstPassSides & ~sides, mask, (mode & QVL_MORPH_KEEP_NEGATIVE) != 0), dst,
+                   "64-bit form");
     }
 }
 
@@ -181,7 +185,7 @@ static void expectDefinitions(const auto& family) {
     Random random(channels);
     for (const Mask& mask : masks()) {
         for (const QvlSize roi : {QvlSize{1, 1}, QvlSize{5, 4}, QvlSize{19, 7}}) {
-            for (const QvlBorderType kind : {1, 3, 5, 6, 0}) {
+            for (const QvlBorderType kind : borderKinds) {
                 for (const Operation operation : {opening, closing, tophat, blackhat, gradient}) {
                     expectDefinition<T, channels>(family, operation, mask, roi, kind, random);
                     if (testing::Test::HasFailure()) {
@@ -206,19 +210,20 @@ TEST(MorphAdvanced, PutsDilationAndErosionTogether) {
     expectDefinitions<float, 4>(FAMILY(QVL_32F, 32f_C4R));
 }
 
-// A bit image gives what bytes of 0 and 255 give; the bits beside the region stay.
+// A bit image gives what bytes of 0 and 255 give; the bits beside the ROI stay.
 static void expectAsBytes(Operation operation, const Mask& mask, QvlSize roi, QvlBorderType kind,
                           Random& random) {
     static const auto bits = FAMILY(QVL_1U, 1u_C1R);
     static const auto bytes = FAMILY(QVL_8U, 8u_C1R);
     const int32_t mode = int32_t(random(0, 1)), srcBit = int32_t(random(0, 19)),
                   dstBit = int32_t(random(0, 19));
-    const QvlBorderType code = kind == 0 ? 0xF0 : kind | random(0, 15) << 4;
+    const QvlBorderType code = kind == 0 ? QVL_BORDER_IN_MEMORY : kind | int(random(0, 15)) << 4;
     const uint8_t value = random(0, 1) ? 255 : 0;
     const int64_t margin = std::max(mask.width, mask.height) / 2 * 2;
     Image<uint8_t> src((srcBit + roi.width + 7) / 8, roi.height, 1, margin);
-    src.assign(
-        [&](int64_t, int64_t, int64_t) { return uint8_t(1 << random(0, 30)) ^ (code & 0x10 ? 255 : 0); });
+    src.assign([&](int64_t, int64_t, int64_t) {
+        return uint8_t(1 << random(0, 30)) ^ (code & QVL_BORDER_TOP_IN_MEMORY ? 255 : 0);
+    });
     Image<uint8_t> byteSrc(roi.width, roi.height, 1, margin), expected(roi.width, roi.height);
     byteSrc.assign([&](int64_t x, int64_t y, int64_t) { return bit(src, srcBit + x, y) ? 255 : 0; });
     Image<uint8_t> before((dstBit + roi.width + 7) / 8, roi.height);
@@ -256,7 +261,7 @@ TEST(MorphAdvanced, BitsAgreeWithBytes) {
     Random random;
     for (const Mask& mask : masks()) {
         for (const QvlSize roi : {QvlSize{1, 1}, QvlSize{9, 5}, QvlSize{131, 4}}) {
-            for (const QvlBorderType kind : {1, 5, 6, 0}) {
+            for (const QvlBorderType kind : bitBorderKinds) {
                 for (const Operation operation : {opening, closing, tophat, blackhat, gradient}) {
                     expectAsBytes(operation, mask, roi, kind, random);
                     ASSERT_FALSE(HasFailure())
@@ -268,10 +273,10 @@ TEST(MorphAdvanced, BitsAgreeWithBytes) {
     }
 }
 
-// A region of one row with a mask of one row.
-struct Row {
+// A ROI of one row with a mask of one row.
+struct OneRowSpec {
     uint8_t spec[400], specL[4096], buffer[8192];
-    explicit Row(std::vector<uint8_t> mask = {1, 1, 1}, int32_t mode = 0) {
+    explicit OneRowSpec(std::vector<uint8_t> mask = {1, 1, 1}, int32_t mode = 0) {
         const int32_t width = int32_t(mask.size());
         EXPECT_EQ(QVL_OK, qvliMorphAdvInit_8u_C1R({1, 1}, mask.data(), {width, 1}, *this, buffer));
         EXPECT_EQ(QVL_OK, qvliMorphInit_L({1, 1}, mask.data(), {width, 1}, QVL_8U, 1, *this));
@@ -282,7 +287,7 @@ struct Row {
 };
 
 TEST(MorphAdvanced, InPlace) {
-    Row row;
+    OneRowSpec row;
     const struct {
         decltype(&qvliMorphOpenBorder_8u_C1R) function;
         std::array<uint8_t, 5> result;
@@ -309,7 +314,7 @@ TEST(MorphAdvanced, InPlace) {
 
 constexpr int64_t most = 0x7FFFFFFF;
 
-// What a call gives for a region of one row and steps of the same size.
+// What a call gives for a ROI of one row and steps of the same size.
 struct Arguments {
     bool null;
     int64_t step, width;
@@ -321,7 +326,7 @@ template <class T>
 static QvlStatus call(QvlStatus (*function)(const T*, int64_t, T*, int64_t, QvlSizeL, QvlBorderType, const T*,
                                             const QvlMorphPairSpec*, uint8_t*),
                       const Arguments& a) {
-    Row row;
+    OneRowSpec row;
     T memory[64] = {}, dst[16];
     return function(a.null ? nullptr : memory + 16, a.step, dst, a.step, {a.width, 1}, a.code,
                     a.hasValue ? memory : nullptr, row, row.buffer);
@@ -380,7 +385,7 @@ TEST(MorphAdvanced, FirstFailureDecidesIn32BitForms) {
         {{false, 12, 1, 0xF0}, 0, 0},
     };
     for (const auto& [a, open, gradient] : cases) {
-        Row row;
+        OneRowSpec row;
         float memory[64] = {}, dst[16];
         const auto status = [&, &a = a](auto function) {
             return function(a.null ? nullptr : memory + 16, a.step, dst, a.step, {int(a.width), 1}, a.code,
@@ -412,7 +417,7 @@ TEST(MorphAdvanced, FirstFailureDecidesForBits) {
     };
     for (const auto& c : cases) {
         const Arguments& a = c.arguments;
-        Row row;
+        OneRowSpec row;
         uint8_t memory[64] = {}, dst[16] = {};
         const uint8_t* src = a.null ? nullptr : memory + 16;
         const auto border = [&](auto function) {
@@ -432,14 +437,14 @@ TEST(MorphAdvanced, FirstFailureDecidesForBits) {
         EXPECT_EQ(c.gradient, wide(qvliMorphGradient_1u_C1R_L)) << line;
     }
     // The first pass refuses the border before the second one sees the destination.
-    Row row;
+    OneRowSpec row;
     uint8_t src = 0, dst = 0;
     EXPECT_EQ(QVL_ERR_BORDER, qvliMorphOpen_1u_C1R_L(&src, 1, 0, &dst, 1, -1, {1, 1}, QVL_BORDER_MIRROR,
                                                      nullptr, row, row.buffer));
 }
 
 TEST(MorphAdvanced, ModesAreFour) {
-    Row row;
+    OneRowSpec row;
     for (const int32_t mode : {-1, 0, 1, 2, 3, 4, 5, 6}) {
         const bool valid = mode == 0 || mode == 1 || mode == 4 || mode == 5;
         EXPECT_EQ(valid ? QVL_OK : QVL_ERR_MODE, qvliMorphSetMode(mode, row)) << mode;
@@ -449,8 +454,8 @@ TEST(MorphAdvanced, ModesAreFour) {
     EXPECT_EQ(QVL_ERR_NULL_PTR, qvliMorphSetMode_L(2, nullptr));
 }
 
-TEST(MorphAdvanced, HighFlagsNameSidesInTheClosingOfBytes) {
-    Row row;
+TEST(MorphAdvanced, FirstPassFlagsNameSidesInTheClosingOfBytes) {
+    OneRowSpec row;
     const uint8_t src[3] = {9, 5, 5};
     const auto result = [&](auto function) -> int {
         uint8_t dst = 0;
@@ -461,14 +466,14 @@ TEST(MorphAdvanced, HighFlagsNameSidesInTheClosingOfBytes) {
     EXPECT_EQ(5, result(qvliMorphOpenBorder_8u_C1R));
 }
 
-TEST(MorphAdvanced, NoNumberIsNothingAboveTheOpening) {
+TEST(MorphAdvanced, TheTophatOfNaNIsZeroUnlessNegativesAreKept) {
     constexpr float nan = std::numeric_limits<float>::quiet_NaN();
     const float src = nan;
-    for (const int32_t mode : {0, 4}) {
-        Row row({1}, mode);
+    for (const int32_t mode : {QVL_MORPH_DEFAULT, QVL_MORPH_KEEP_NEGATIVE}) {
+        OneRowSpec row({1}, mode);
         float dst = 1;
         ASSERT_EQ(QVL_OK, qvliMorphTophat_32f_C1R_L(&src, 4, &dst, 4, {1, 1}, 1, nullptr, row, row.buffer));
-        EXPECT_EQ(mode == 4, std::isnan(dst));
-        EXPECT_TRUE(mode == 4 || dst == 0);
+        EXPECT_EQ(mode == QVL_MORPH_KEEP_NEGATIVE, std::isnan(dst));
+        EXPECT_TRUE(mode == QVL_MORPH_KEEP_NEGATIVE || dst == 0);
     }
 }

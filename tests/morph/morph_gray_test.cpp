@@ -27,13 +27,13 @@ struct Floats {
 
 // A structuring element and its state, which has exactly the reported size.
 template <class Form>
-struct Element {
+struct GrayElement {
     QvlSize size;
     QvlPoint anchor;
     std::vector<typename Form::Value> values;
     Buffer state;
 
-    Element(QvlSize s, QvlPoint a, QvlSize roi, std::vector<typename Form::Value> v)
+    GrayElement(QvlSize s, QvlPoint a, QvlSize roi, std::vector<typename Form::Value> v)
         : size(s), anchor(a), values(std::move(v)), state(reportedSize(roi)) {
         EXPECT_EQ(QVL_OK, Form::init(state, roi, values.data(), size, anchor));
     }
@@ -46,7 +46,7 @@ struct Element {
 };
 
 template <class Form>
-void expectSums(const Image<typename Form::T>& src, Element<Form>& element) {
+void expectSums(const Image<typename Form::T>& src, GrayElement<Form>& element) {
     using T = typename Form::T;
     Image<T> dilated(src.width(), src.height()), eroded(src.width(), src.height());
     ASSERT_EQ(QVL_OK, Form::dilate(src.data(), src.step(), dilated.data(), dilated.step(), src.size(),
@@ -94,8 +94,8 @@ void expectEverySize() {
                                                 << e.size.width << " x " << e.size.height << ", to " << most);
                 std::vector<typename Form::Value> values(e.size.width * e.size.height);
                 for (auto& v : values) v = random(-most, most);
-                // Made for a larger region than it is used for.
-                Element<Form> element(e.size, e.anchor, {roi.width + 1, roi.height + 1}, values);
+                // Made for a larger ROI than it is used for.
+                GrayElement<Form> element(e.size, e.anchor, {roi.width + 1, roi.height + 1}, values);
                 Image<typename Form::T> src(roi.width, roi.height);
                 src.randomise(random, 0, 255);
                 expectSums<Form>(src, element);
@@ -115,11 +115,11 @@ TEST(GrayMorphology, ExtremeValues) {
     Image<uint8_t> bytes(3, 1);
     bytes.assign([](int64_t x, int64_t, int64_t) { return uint8_t(x * 127); });
     for (const int32_t value : {lowest, highest}) {
-        Element<Bytes> element({1, 1}, {0, 0}, {3, 1}, {value});
+        GrayElement<Bytes> element({1, 1}, {0, 0}, {3, 1}, {value});
         expectSums(bytes, element);
     }
     Image<float> floats(3, 1);
-    Element<Floats> element({1, 1}, {0, 0}, {3, 1}, {0});
+    GrayElement<Floats> element({1, 1}, {0, 0}, {3, 1}, {0});
     for (const float value :
          {-std::numeric_limits<float>::infinity(), std::numeric_limits<float>::infinity()}) {
         floats.assign([&](int64_t, int64_t, int64_t) { return value; });
@@ -129,7 +129,7 @@ TEST(GrayMorphology, ExtremeValues) {
 
 // The result means nothing, but the sanitisers must find nothing either.
 TEST(GrayMorphology, BytesWithAStateForFloats) {
-    Element<Floats> element({1, 1}, {0, 0}, {1, 1}, {-0.0f});  // the bits of the lowest int32
+    GrayElement<Floats> element({1, 1}, {0, 0}, {1, 1}, {-0.0f});  // the bits of the lowest int32
     uint8_t src = 7, dst = 0;
     EXPECT_EQ(QVL_OK, Bytes::dilate(&src, 1, &dst, 1, {1, 1}, QVL_BORDER_REPLICATE, element.state));
 }

@@ -37,7 +37,7 @@ void spread(const Image<T>& mask, Image<T>& marker, QvlNorm norm, Wins wins) {
     }
 }
 
-// Masks of few heights, with long ways through them, and markers of which only some stand out.
+// Masks of few heights, with long paths through them, and markers of which only some stand out.
 template <class T, class Call, class Wins>
 void expectReconstructed(QvlDataType type, Call reconstruct, Wins wins, bool specialValues = false) {
     Random random;
@@ -92,7 +92,7 @@ TEST(MorphReconstruct, EveryTypeAndWidth) {
     expectReconstructed<double>(QVL_64F, qvliMorphReconstructErode_64f_C1IR, smaller);
 }
 
-TEST(MorphReconstruct, NotANumberIsAWallAndEndsNothing) {
+TEST(MorphReconstruct, NothingSpreadsThroughNaN) {
     expectReconstructed<float>(QVL_32F, qvliMorphReconstructDilate_32f_C1IR, larger, true);
     expectReconstructed<double>(QVL_64F, qvliMorphReconstructErode_64f_C1IR, smaller, true);
 }

@@ -1,13 +1,14 @@
-#include "morph/structuring_element.h"
+#include "morph/sizes.h"
 
 #include <gtest/gtest.h>
 
+#include "morph/structuring_element.h"
 #include "qvlcv.h"
 #include "support/image.h"
 
 using namespace qvl::test;
 
-TEST(MorphSizes, AreReportedAsEver) {
+TEST(MorphSizes, AreFixedNumbers) {
     const struct {
         decltype(&qvliMorphologyBorderGetSize_8u_C1R) getSize;
         QvlSize roi, mask;
@@ -150,7 +151,7 @@ TEST(MorphSizes, OfOnePassWithTheMaskAsGiven) {
         QvlDataType type;
         int32_t channels, sizeOrStatus;
     } cases[] = {
-        {{10, 1}, {3, 3}, QVL_8U, 1, 64 + 3 * 32 + 32 + 32},        // the whole region: 12 x 3
+        {{10, 1}, {3, 3}, QVL_8U, 1, 64 + 3 * 32 + 32 + 32},        // the whole ROI: 12 x 3
         {{100, 10}, {2, 4}, QVL_16S, 3, 3040 + 4 * 608 + 32 + 32},  // the top strip: 5 x 101
         {{10, 100}, {4, 1}, QVL_16U, 1, 1024 + 32 + 32 + 32},       // the side strip: 5 x 100
         {{10, 10}, {1, 1}, QVL_32F, 4, 160 + 32 + 96},
@@ -170,12 +171,12 @@ TEST(MorphSizes, OfOnePassWithTheMaskAsGiven) {
     EXPECT_EQ(QVL_ERR_NULL_PTR, qvl::morphAdvGetBufferSize({0, 1}, {1, 1}, QVL_8U, 1, nullptr));
 }
 
-TEST(Element, TurnsAboutItsAnchor) {
+TEST(StructuringElement, TurnsAboutItsAnchor) {
     const uint8_t mask[] = {1, 0, 0, 7, 0, 0, 1, 0};  // 4 x 2
     Buffer spec(64);
-    qvl::Element::store(spec, mask, {4, 2});
-    qvl::Element::setMode(spec, 5);
-    const qvl::Element element(spec), turned = element.turned();
+    qvl::StructuringElement::store(spec, mask, {4, 2});
+    qvl::StructuringElement::setMode(spec, 5);
+    const qvl::StructuringElement element(spec), turned = element.turned();
     EXPECT_EQ(3, turned.count);
     EXPECT_EQ(5, turned.mode);
     for (int j = 0; j < 2; ++j) {

@@ -10,6 +10,12 @@
 
 namespace qvl::test {
 
+// 0 stands for no kind: all four sides are in memory.
+inline constexpr QvlBorderType borderKinds[] = {QVL_BORDER_REPLICATE, QVL_BORDER_MIRROR, QVL_BORDER_NEUTRAL,
+                                                QVL_BORDER_CONSTANT, 0};
+inline constexpr QvlBorderType bitBorderKinds[] = {QVL_BORDER_REPLICATE, QVL_BORDER_NEUTRAL,
+                                                   QVL_BORDER_CONSTANT, 0};
+
 // A structuring element. Its set bytes have different values, as any but 0 must count.
 struct Mask {
     int width, height;

@@ -54,7 +54,7 @@ class Inpainter {
     // in the plane of the unknown pixels, which is not needed yet.
     void computeBandGradients(WorkBuffer work) const {
         const View<uint8_t> band = state_.unknown;
-        morph<Dilation, 1, uint8_t>(state_.mask, band, box_, Element(state_.square),
+        morph<Dilation, 1, uint8_t>(state_.mask, band, box_, StructuringElement(state_.square),
                                     Border{QVL_BORDER_REPLICATE}, nullptr, work);
         subRoiSfs<uint8_t>(state_.mask, band, band, box_);
         const Gradients initial{image_, state_.mask, state_.gradients, box_};
@@ -215,7 +215,7 @@ QvlStatus inpaintInit(QvlInpaintState** ppState, View<const float> distance, Vie
         const QvlRect box = geometry.box;
         state.placeBehind(stateBuffer);
         std::fill_n(buffer, geometry.squareArea(), 1);
-        Element::store(state.square, buffer, geometry.square());
+        StructuringElement::store(state.square, buffer, geometry.square());
         thresholdGTVal(mask.from(box.x, box.y), state.mask, geometry.boxSize(), 0, 255);
         copyRoi(distance.from(box.x, box.y), state.distance, geometry.boxSize());
         listNeighbours(state, radius);

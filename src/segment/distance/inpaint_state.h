@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "morph/structuring_element.h"
+#include "morph/sizes.h"
 #include "qvlcv/inpaint.h"
 #include "segment/distance/inpaint_gradients.h"
 
