@@ -107,8 +107,10 @@ void expectSerpentineFollowed(QvlDataType type, Call reconstruct, Wins wins) {
     constexpr int width = 601, height = 4;
     const auto level = [&](int64_t strength) { return T(wins(1, 0) ? strength : 255 - strength); };
     Image<T> mask(width, height), marker(width, height);
-    mask.assign(
-        [&](int64_t x, int64_t y, int64_t) { return level(onSerpentine(x, y, height) ? 250 - x / 9 : 0); });
+    // The path sinks slowly, and has a bottleneck near its end.
+    mask.assign([&](int64_t x, int64_t y, int64_t) {
+        return level(!onSerpentine(x, y, height) ? 0 : x == 500 ? 100 : 250 - x / 9);
+    });
     int32_t bytes = 0;
     ASSERT_EQ(QVL_OK, qvliMorphReconstructGetBufferSize(mask.size(), type, 1, &bytes));
     for (const QvlNorm norm : {QVL_NORM_INF, QVL_NORM_L1}) {
