@@ -45,7 +45,7 @@ class Reconstruction {
 
   private:
     // A photograph settles within this much work. Passes over wider elements take longer.
-    static constexpr int64_t passesBeforePaths = sizeof(T) == 1 ? 32 : sizeof(T) == 8 ? 10 : 16;
+    static constexpr int64_t passesBeforePaths = sizeof(T) == 1 ? 32 : 16;
     // Work is counted in pixels.
     static constexpr int64_t costOfSkippedRow = 16;
     enum Direction { up = -1, down = 1 };
