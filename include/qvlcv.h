@@ -1,44 +1,56 @@
 /*
  * qvlcv: image-processing and computer-vision primitives on images that lie in the caller's memory.
  *
- * How every function is called:
+ * How the functions are called:
  *
- *   - An image is a pointer to its first pixel and a step, the distance in bytes from one row to the next;
- *     the size of the region of interest (ROI) follows the images. Widths count pixels.
- *   - Every function returns a QvlStatus: 0 when all is well, a positive warning when a result was written
- *     that deserves a look, a negative error when nothing useful was written. Arguments are tested in a
- *     fixed order, and the first failure is the one reported.
- *   - The library allocates nothing. Where an operation needs working memory or a prepared object, a
- *     function whose name ends in GetSize, GetBufferSize or GetSpecSize says how many bytes to provide, at
- *     any address; an Init function fills a prepared object once for many calls.
- *   - The library keeps no state: any number of threads may call it at once on different data.
+ *   - An image is a pointer to the first pixel of its region of interest (ROI) and a step, the distance in
+ *     bytes from one row to the next. The size of the ROI follows the images; widths count pixels. x runs to
+ *     the right and y down, and raster order is row by row from the top, each row from the left.
+ *   - Every qvli function returns a QvlStatus: QVL_OK (0), a positive warning when the result deserves a
+ *     look, or a negative error when nothing useful was written.
+ *   - The library allocates nothing and has no global variables: any number of threads may call it at once
+ *     on different data.
  *
- * How the names are built: qvli, the operation, the types of source and destination, and letters for the
- * form:
+ * The caller provides three kinds of memory. A size query, a function with GetSize, GetBufferSize or
+ * GetSpecSize in its name, tells how many bytes each needs; they may start at any address.
  *
- *   C1, C3, C4   one, three or four channels, interleaved
- *   C3C          three channels, one of them used: the channel of interest, 1 to 3
- *   R            works on a ROI
- *   I            in place: the last image is read and written
- *   M            with a mask image: pixels take part where their mask byte is not 0
- *   Sfs          the integer result is multiplied by 2^-scaleFactor, rounded and saturated
- *   _L           64-bit sizes and steps
+ *   work buffer   pBuffer: scratch memory. It needs no initialisation and serves one call at a time.
+ *   spec          pSpec: parameters that an Init function prepares once. Operations only read a spec, so
+ *                 threads may share it.
+ *   state         pState: also prepared by an Init function. Unless its header says otherwise, operations
+ *                 write to it, so it serves one call at a time, and it must not be moved or copied.
  *
- * Each function lists its statuses in the order in which they decide, with their causes where these are not
- * the usual ones:
+ * A name consists of qvli, the operation, the element type, and letters for the form. Two types, as in 8u32f,
+ * are those of the source and of the destination.
  *
- *   QVL_ERR_NULL_PTR     a pointer is null, and not said to be optional
- *   QVL_ERR_SIZE         a width or height is below 1, or a size query cannot hold its result
- *   QVL_ERR_SIZE_64      a width or height of an _L form is above 2^31 - 1
- *   QVL_ERR_STEP         a step is shorter than a row of the ROI
- *   QVL_ERR_STEP_ALIGN   a step is no multiple of the element size
- *   QVL_ERR_COI          the channel of interest is not 1, 2 or 3
- *   QVL_ERR_IN_PLACE     source and destination are the same pointer
- *   QVL_ERR_BORDER, QVL_ERR_MASK_SIZE, QVL_ERR_DATA_TYPE, QVL_ERR_CHANNELS, QVL_ERR_NORM, QVL_ERR_FILTER_TYPE
- *                        that argument is none of those that the description names
+ *   8u, 16s, 32f   the bits of an element, and unsigned, signed or floating point; 1u is a bit image
+ *   C1, C3, C4     one, three or four channels, interleaved; C3C1: three in the source, one in the result
+ *   C3C            three channels, of which one is used: the channel of interest `coi`, 1 to 3
+ *   R              works on a ROI
+ *   I              in place: the last image is read and written
+ *   M              with a mask image: pixels take part where their mask byte is not 0
+ *   Sfs            an integer result is multiplied by 2^-scaleFactor; the function tells how it is rounded
+ *   _L             64-bit sizes and steps
  *
- * "Rounded to nearest" follows the rounding mode of the calling thread, which by default takes ties to even,
- * unless a function says that it does not.
+ * Arguments are tested in a fixed order, and the first failure is reported. Each function lists its statuses
+ * in that order. Where a list serves many forms, some may test the steps image by image, or the pointer to a
+ * border value later than the other pointers. A cause is given in brackets unless it is the usual one:
+ *
+ *   QVL_ERR_NULL_PTR         a pointer is null, and not said to be optional
+ *   QVL_ERR_SIZE             a width or height is below 1; in a size query also, after all other tests, a
+ *                            result that does not fit its type (more than 2^31 - 1 bytes for int32_t)
+ *   QVL_ERR_SIZE_64          a width or height is above 2^31 - 1, in an _L form that has this limit
+ *   QVL_ERR_STEP             a step is shorter than a row of the ROI, or negative
+ *   QVL_ERR_STEP_ALIGN       a step is no multiple of the element size
+ *   QVL_ERR_COI              the channel of interest is not 1, 2 or 3
+ *   QVL_ERR_IN_PLACE         source and destination are the same pointer
+ *   QVL_ERR_SINGLE_CHANNEL   the number of channels is not 1
+ *
+ * QVL_ERR_BORDER, QVL_ERR_CHANNELS, QVL_ERR_DATA_TYPE, QVL_ERR_FILTER_TYPE, QVL_ERR_MASK_SIZE and
+ * QVL_ERR_NORM mean that this argument has none of the values that the description names.
+ *
+ * "Rounded to nearest" follows the floating-point rounding mode of the calling thread, unless a function says
+ * that it does not. The default mode takes ties to even; under another mode the results change.
  */
 #ifndef QVLCV_H
 #define QVLCV_H

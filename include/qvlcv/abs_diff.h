@@ -22,7 +22,7 @@ QVL_API QvlStatus QVL_CALL qvliAbsDiff_16u_C1R(const uint16_t* pSrc1, int32_t sr
 QVL_API QvlStatus QVL_CALL qvliAbsDiff_32f_C1R(const float* pSrc1, int32_t src1Step, const float* pSrc2,
                                                int32_t src2Step, float* pDst, int32_t dstStep, QvlSize roi);
 
-/* dst = |src - value|. The integer forms first clamp the value to the range of a pixel. */
+/* dst = |src - value|. The integer forms first clamp the value to the range of a pixel. Statuses as above. */
 QVL_API QvlStatus QVL_CALL qvliAbsDiffC_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
                                                int32_t dstStep, QvlSize roi, int32_t value);
 QVL_API QvlStatus QVL_CALL qvliAbsDiffC_16u_C1R(const uint16_t* pSrc, int32_t srcStep, uint16_t* pDst,

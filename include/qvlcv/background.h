@@ -22,11 +22,10 @@ typedef struct QvlFgmmModel {
     float matchThreshold;   /* background: squared distance of the colours < variance x this */
     float backgroundWeight; /* the heaviest Gaussians up to this sum of weights are background */
     float fitThreshold;     /* a Gaussian learns from a pixel: squared distance < variance x this */
-    float pruneFactor;      /* each frame takes learning rate x this off every weight; below it, a Gaussian
-                               is dropped */
+    float pruneFactor;      /* learning rate x this: each weight's loss in a frame, and the least kept */
     uint8_t shadowValue;    /* what the mask holds for a shadow */
     uint8_t detectShadows;  /* 0: shadows are foreground */
-    float shadowRatio;      /* the darkest shadow, as a part of the background's brightness */
+    float shadowRatio;      /* the darkest shadow, as a fraction of the background's brightness */
 } QvlFgmmModel;
 
 QVL_LAYOUT(fgmm, sizeof(QvlFgmmModel) == 44);
@@ -37,8 +36,7 @@ QVL_LAYOUT(fgmm_shadow_ratio, offsetof(QvlFgmmModel, shadowRatio) == 40);
 /*
  * The bytes that the state of a video of this size needs, with up to maxComponents Gaussians (1 .. 255) for
  * each pixel.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for a state beyond 2^31 - 1 bytes; QVL_ERR_BAD_ARG
- * (maxComponents).
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (maxComponents).
  */
 QVL_API QvlStatus QVL_CALL qvliFGMMGetBufferSize_8u_C3R(QvlSize roi, int32_t maxComponents,
                                                         int32_t* pBufferSize);
@@ -48,22 +46,24 @@ QVL_API QvlStatus QVL_CALL qvliFGMMInit_8u_C3R(QvlSize roi, int32_t maxComponent
                                                uint8_t* pState);
 
 /*
- * Learns one frame and writes its mask: 0 background, 255 foreground, or the shadow value.
+ * Learns one frame and writes its mask, an image of one channel: 0 for background, 255 for foreground, or
+ * shadowValue.
  *
- * A model given here applies from this frame on; null keeps the last one. A learning rate below 0 stands for
- * 1 / min(2 x frame number, history). Use the size of Init, or one smaller size throughout.
+ * pModel applies from this frame on; null keeps the last model. learningRate is the weight of this frame,
+ * from 0 to 1. A value below 0 chooses 1 / min(2 x frame number, history), the first frame being number 1.
+ * Use the ROI of Init, or the same smaller ROI for all frames.
  *
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_STEP for a step below 1 (a step shorter than a row is not noticed);
- * QVL_ERR_SIZE, also for a ROI that is wider or has more pixels than that of Init; QVL_ERR_BAD_ARG for a
- * componentCount outside 1 .. maxComponents.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_STEP (a step below 1; it is not compared with the width), QVL_ERR_SIZE
+ * (also a ROI that is wider or has more pixels than that of Init), QVL_ERR_BAD_ARG (a componentCount outside
+ * 1 .. maxComponents).
  */
 QVL_API QvlStatus QVL_CALL qvliFGMMForeground_8u_C3R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
                                                      int32_t dstStep, QvlSize roi, uint8_t* pState,
                                                      const QvlFgmmModel* pModel, double learningRate);
 
 /*
- * Writes the background as an image; white where nothing was learnt yet.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_STEP and QVL_ERR_SIZE as for the foreground.
+ * Writes the background as an image of three channels, white where nothing was learnt yet.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_STEP, QVL_ERR_SIZE, as for the foreground.
  */
 QVL_API QvlStatus QVL_CALL qvliFGMMBackground_8u_C3R(uint8_t* pDst, int32_t dstStep, QvlSize roi,
                                                      uint8_t* pState);

@@ -1,15 +1,19 @@
 /*
- * Canny edges. The destination becomes 255 on edges and 0 elsewhere, in three steps:
+ * Canny edges. The destination becomes 255 on edges and 0 elsewhere, in three stages:
  *
- * 1. A pixel is kept when the magnitude of its gradient (dx, dy) is above lowThreshold. Other pixels, and all
- *    outside the ROI, count as magnitude 0.
- * 2. A kept pixel is a candidate when its magnitude is a maximum along the gradient:
- *      |dy| < 0.41421357 |dx|   above that of its left neighbour, and not below that of the right one;
- *      |dy| > 2.4142137 |dx|    above that of its upper neighbour, and not below that of the lower one;
- *      else                     above those of both diagonal neighbours: upper left and lower right when dx
- *                               and dy have the same sign, else the other two.
- * 3. Candidates above highThreshold are edges, and so are all candidates joined to them through candidates,
- *    each pixel touching its 8 neighbours.
+ * 1. Low threshold. A pixel is kept when the magnitude of its gradient (dx, dy) is above lowThreshold. Other
+ *    pixels, and all outside the ROI, count as magnitude 0.
+ *
+ * 2. Non-maximum suppression. A kept pixel is a candidate when its magnitude is a maximum along the gradient:
+ *
+ *      gradient                      the magnitude must be
+ *      |dy| < 0.41421357 |dx|        above the left neighbour's, and not below the right one's
+ *      |dy| > 2.4142137 |dx|         above the upper neighbour's, and not below the lower one's
+ *      between, signs the same       above the upper left and the lower right neighbour's
+ *      between, signs opposite       above the upper right and the lower left neighbour's
+ *
+ * 3. Hysteresis. Candidates above highThreshold are edges, and so are all candidates that are 8-connected to
+ *    them through other candidates.
  */
 #ifndef QVLCV_CANNY_H
 #define QVLCV_CANNY_H
@@ -26,11 +30,12 @@ enum {
 };
 
 /*
- * Edges of an image, with derivatives that are not scaled: a step from 0 to 255 has the magnitude 1020 with
- * QVL_FILTER_SOBEL and QVL_MASK_3X3, 12240 with QVL_MASK_5X5, and 4080 with QVL_FILTER_SCHARR (3 x 3 only).
+ * Edges of an image, with derivatives that are not scaled: a sharp edge from 0 to 255 has the magnitude 1020
+ * with QVL_FILTER_SOBEL and QVL_MASK_3X3, 12240 with QVL_MASK_5X5, and 4080 with QVL_FILTER_SCHARR (3 x 3
+ * only).
  *
  * border: QVL_BORDER_REPLICATE or QVL_BORDER_CONSTANT with any sides in memory, or QVL_BORDER_IN_MEMORY. The
- * destination may be the source. Steps are not tested.
+ * destination may be the source. srcStep and dstStep are not tested.
  *
  * Statuses: QVL_ERR_MASK_SIZE, QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (filterType, norm, or not
  * 0 <= lowThreshold <= highThreshold), QVL_ERR_BORDER, QVL_ERR_SIZE (a ROI that the size query refuses).
@@ -42,16 +47,16 @@ QVL_API QvlStatus QVL_CALL qvliCannyBorder_8u_C1R(const uint8_t* pSrc, int32_t s
                                                   uint8_t* pBuffer);
 
 /*
- * Its work buffer; filterType and `reserved` are not read. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE,
- * QVL_ERR_MASK_SIZE, QVL_ERR_SIZE (more than 2^31 - 1 bytes).
+ * The size of its work buffer. filterType and `reserved` are not used.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_MASK_SIZE.
  */
 QVL_API QvlStatus QVL_CALL qvliCannyBorderGetSize(QvlSize roi, QvlFilterType filterType, QvlMaskSize mask,
                                                   int32_t reserved, int32_t* pBufferSize);
 
 /*
  * Edges from given derivatives, with the magnitude |dx| + |dy|. dx and dy are both positive where the image
- * grows to the right and downward, or both the other way round. The float form, and no other, also keeps a
- * magnitude that equals lowThreshold, and a NaN: that is no edge, and suppresses the pixels compared with it.
+ * grows to the right and downward, or both the other way round. Only the 32f form also keeps a magnitude that
+ * equals lowThreshold or is a NaN. A NaN is no edge, and suppresses the neighbours that are compared with it.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (not
  * 0 <= lowThreshold <= highThreshold), QVL_ERR_SIZE (a ROI that the size query refuses).
@@ -63,7 +68,7 @@ QVL_API QvlStatus QVL_CALL qvliCanny_32f8u_C1R(const float* pSrcDx, int32_t dxSt
                                                int32_t dyStep, uint8_t* pDst, int32_t dstStep, QvlSize roi,
                                                float lowThreshold, float highThreshold, uint8_t* pBuffer);
 
-/* Their work buffer. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also for more than 2^31 - 1 bytes). */
+/* The size of their work buffer. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */
 QVL_API QvlStatus QVL_CALL qvliCannyGetSize(QvlSize roi, int32_t* pBufferSize);
 
 /*
@@ -84,8 +89,7 @@ QVL_API QvlStatus QVL_CALL qvliCanny_32f8u_C1R_L(const float* pSrcDx, int64_t dx
                                                  float lowThreshold, float highThreshold, QvlCannyNorm norm,
                                                  uint8_t* pBuffer);
 
-/* Their work buffer. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE_64, QVL_ERR_SIZE (also for 2^63 bytes or more).
- */
+/* The size of their work buffer. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE_64, QVL_ERR_SIZE. */
 QVL_API QvlStatus QVL_CALL qvliCannyGetSize_L(QvlSizeL roi, int64_t* pBufferSize);
 
 QVL_END_DECLS

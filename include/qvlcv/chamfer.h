@@ -61,13 +61,13 @@ QVL_API QvlStatus QVL_CALL qvliDistanceTransform_5x5_8u_C1IR(uint8_t* pSrcDst, i
  *   QVL_NORM_L2    0.955, 1.3693   2, 3         1, 1.4, 2.1969    5, 7, 11
  *
  * The integer costs of QVL_NORM_L2 thus give distances in halves or fifths of a pixel.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (kerSize), QVL_ERR_BAD_ARG (norm).
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (kerSize is neither 3 nor 5), QVL_ERR_BAD_ARG (another norm).
  */
 QVL_API QvlStatus QVL_CALL qvliGetDistanceTransformMask_32f(uint32_t kerSize, uint32_t norm, float* pMetrics);
 QVL_API QvlStatus QVL_CALL qvliGetDistanceTransformMask_32s(uint32_t kerSize, uint32_t norm,
                                                             int32_t* pMetrics);
 
-/* 10 x kerSize + norm. */
+/* kerSize and norm in one code: 10 x kerSize + norm. */
 typedef int32_t QvlDistanceMaskCode;
 enum {
     QVL_DISTANCE_3X3_INF = 30,
@@ -79,7 +79,7 @@ enum {
 };
 
 /*
- * The float costs, by one code.
+ * The same as qvliGetDistanceTransformMask_32f, for such a code.
  * Statuses: QVL_ERR_BAD_ARG (the last digit is no norm), QVL_ERR_NULL_PTR, QVL_ERR_SIZE (the digits before it
  * are neither 3 nor 5).
  */

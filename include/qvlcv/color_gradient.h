@@ -7,13 +7,13 @@
 QVL_BEGIN_DECLS
 
 /*
- *                  8u, 16u                                  32f
+ *   norm           8u, 16u                                  32f
  *   QVL_NORM_INF   max(a, b, c)                             max(|a|, |b|, |c|)
  *   QVL_NORM_L1    (a + b + c) / 3                          |a| + |b| + |c|
- *   QVL_NORM_L2    sqrt((a * a + b * b + c * c) / 3)        the same
+ *   QVL_NORM_L2    sqrt((a * a + b * b + c * c) / 3)        sqrt((a * a + b * b + c * c) / 3)
  *
  * a, b and c are the channels of a pixel. Integer results are rounded to nearest, whatever the caller's
- * rounding mode. The 16u mean comes out up to 4 too low, white as 65531.
+ * rounding mode. With QVL_NORM_L1 a 16u result is up to 4 too low: white gives 65531.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (another norm).
  */

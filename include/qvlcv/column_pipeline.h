@@ -14,17 +14,23 @@ QVL_BEGIN_DECLS
  * rows.
  *
  * Integer results are saturated. The divisor may be negative. The division multiplies by its reciprocal,
- * rounded to a float, so a truncated result can be 1 too low: 41 / 41 gives 0.
- * "Rounded to nearest" assumes the default floating-point rounding mode: the caller's mode is used.
+ * rounded to a float, so a truncated result can be 1 too low: 41 / 41 gives 0. "Rounded to nearest" follows
+ * the caller's rounding mode.
  *
- * Statuses, in this order: QVL_ERR_NULL_PTR (ppSrc, pDst, pKernel), QVL_ERR_SIZE (the ROI),
- * QVL_ERR_NULL_PTR (any of the rows), QVL_ERR_SIZE (kernelSize < 1), QVL_ERR_STEP, QVL_ERR_STEP_ALIGN,
- * QVL_ERR_NULL_PTR (pBuffer, required by every form), QVL_ERR_BAD_ARG (a divisor of 0).
+ * Statuses, in this order:
+ *
+ *   QVL_ERR_NULL_PTR     ppSrc, pDst, pKernel
+ *   QVL_ERR_SIZE         the ROI
+ *   QVL_ERR_NULL_PTR     any of the rows
+ *   QVL_ERR_SIZE         kernelSize < 1
+ *   QVL_ERR_STEP, QVL_ERR_STEP_ALIGN
+ *   QVL_ERR_NULL_PTR     pBuffer, which every form requires
+ *   QVL_ERR_BAD_ARG      a divisor of 0
  */
 
 /*
- * The bytes of pBuffer, the same for every height and kernel.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for kernelSize < 1 and a result beyond 2^31 - 1.
+ * The size of the work buffer, the same for every height and kernel.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also kernelSize < 1).
  */
 QVL_API QvlStatus QVL_CALL qvliFilterColumnPipelineGetBufferSize_16s_C1R(QvlSize roi, int32_t kernelSize,
                                                                          int32_t* pBufferSize);
@@ -98,8 +104,11 @@ QVL_API QvlStatus QVL_CALL qvliFilterColumnPipeline_32f_C3R(const float* const* 
                                                             uint8_t* pBuffer);
 
 /*
- * 16-bit arithmetic, for sums that fit 16 bits; larger ones wrap around: sum * (16384 / divisor) / 16384, the
- * inner quotient rounded toward zero, the outer one down. A divisor beyond 16384 gives 0.
+ * The Low forms use 16-bit arithmetic and are meant for sums that fit 16 bits:
+ *
+ *     result = floor(sum * trunc(16384 / divisor) / 16384)
+ *
+ * A divisor beyond 16384 gives 0. Larger sums wrap around.
  */
 QVL_API QvlStatus QVL_CALL qvliFilterColumnPipeline_Low_16s_C1R(const int16_t* const* ppSrc, int16_t* pDst,
                                                                 int32_t dstStep, QvlSize roi,

@@ -24,19 +24,24 @@ enum {
  * the averageWindow x averageWindow pixels around each (3 or 5).
  *
  * aperture: the size of the derivative kernel, 3 or 5. The means are multiplied by 1 / (255 * 16) for
- * aperture 3, by 1 / (255 * 256) for aperture 5, and by 0.6125 more for Scharr. This holds for float images
+ * aperture 3, by 1 / (255 * 256) for aperture 5, and for Scharr also by 0.6125. This holds for float images
  * too.
  *
  * The Border forms take a border for the image: replicate, mirror or constant with any sides in memory, or
- * QVL_BORDER_IN_MEMORY. The products dx * dx, dx * dy and dy * dy beyond the image follow the same kind,
- * mirror for QVL_BORDER_IN_MEMORY, and none of them is read from memory. The other forms replicate both.
+ * QVL_BORDER_IN_MEMORY. Beyond the ROI, the products dx * dx, dx * dy and dy * dy get a border of the same
+ * kind (mirror for QVL_BORDER_IN_MEMORY) on all four sides, in memory or not. With a constant border each
+ * product there is borderValue itself, negated for dx * dy with QVL_EIGEN_SOBEL. The other forms replicate
+ * the image and the products.
  *
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for another aperture or averageWindow and for a buffer
- * beyond 2^31 - 1 bytes; QVL_ERR_STEP; QVL_ERR_STEP_ALIGN; QVL_ERR_BAD_ARG (another kernelType);
- * QVL_ERR_BORDER (another border than those above).
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (kernelType),
+ * QVL_ERR_SIZE (aperture, also 5 with Scharr; averageWindow), QVL_ERR_BORDER, QVL_ERR_SIZE (a ROI that the
+ * size query refuses).
  */
 
-/* The bytes of work buffer for an image of this size, whatever the kernel type. */
+/*
+ * The size of the work buffer for this ROI, whatever the kernel type.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also aperture and averageWindow).
+ */
 QVL_API QvlStatus QVL_CALL qvliEigenValsVecsGetBufferSize_32f_C1R(QvlSize roi, int32_t aperture,
                                                                   int32_t averageWindow, int32_t* pSize);
 QVL_API QvlStatus QVL_CALL qvliEigenValsVecsGetBufferSize_8u32f_C1R(QvlSize roi, int32_t aperture,
@@ -74,8 +79,8 @@ QVL_API QvlStatus QVL_CALL qvliEigenValsVecsBorder_8u32f_C1R(const uint8_t* pSrc
                                                              uint8_t borderValue, uint8_t* pBuffer);
 
 /*
- * One float a pixel: the smaller eigenvalue. Rounding can leave it a little below 0. A float image may be
- * replaced by its own map.
+ * One float a pixel: the smaller eigenvalue. Rounding can leave it a little below 0. In the 32f forms the
+ * destination may be the source.
  */
 QVL_API QvlStatus QVL_CALL qvliMinEigenVal_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
                                                    int32_t dstStep, QvlSize roi, QvlEigenKernel kernelType,

@@ -9,9 +9,12 @@
  * Point 0 lies below the centre; the others follow through the left side, the top and the right side.
  *
  * The score of a corner is the smallest |p - c| of its best arc of n points: 1 to 255, above the threshold.
- * Its orientation is the angle a = atan2(sum of (p_i - c) cos(t_i), sum of (p_i - c) sin(t_i)), with t_i =
- * 2 pi i / points, taken from 0 to 2 pi: 0 when the circle is brightest to the left of the centre, pi / 2
- * when it is brightest below. The bin is a x bins / (2 pi), rounded down.
+ * Its orientation is the angle
+ *
+ *     a = atan2(sum of (p_i - c) cos(t_i), sum of (p_i - c) sin(t_i)),   t_i = 2 pi i / points,
+ *
+ * taken from 0 to 2 pi: 0 when the circle is brightest to the left of the centre, pi / 2 when it is brightest
+ * below. Its bin is floor(a * bins / (2 pi)).
  */
 #ifndef QVLCV_FAST_H
 #define QVLCV_FAST_H
@@ -23,19 +26,22 @@ QVL_BEGIN_DECLS
 /* Bits of `mode`. */
 enum {
     QVL_FASTN_ORIENTATION = 1, /* corners get one of `bins` orientation bins, 1 to 64 */
-    QVL_FASTN_NMS = 2,    /* a corner with a neighbour of a higher score is dropped; needs QVL_FASTN_SCORE */
-    QVL_FASTN_CORNER = 4, /* always set */
-    QVL_FASTN_SCORE = 32  /* a score map is written */
+    QVL_FASTN_NMS = 2,         /* drops a corner with a neighbour of a higher score; needs QVL_FASTN_SCORE */
+    QVL_FASTN_CORNER = 4,      /* must always be set */
+    QVL_FASTN_SCORE = 32       /* a score map is written */
 };
 
-/* A pixel of the corner map is 0, or one of the two types plus the orientation bin. */
+/* A pixel of the corner map is 0, or one of the two ARC bits plus the orientation bin. */
 enum { QVL_FASTN_BIN_MASK = 63, QVL_FASTN_BRIGHTER_ARC = 64, QVL_FASTN_DARKER_ARC = 128 };
 
 typedef struct QvlFastNSpec QvlFastNSpec;
 
+/* The `type` of a listed corner: whether its arc is brighter or darker than the centre. */
+enum { QVL_FASTN_TYPE_BRIGHTER = 0, QVL_FASTN_TYPE_DARKER = 1 };
+
 typedef struct QvlFastNCorner {
     int32_t x, y; /* in the corner map */
-    int32_t type; /* 0: the arc is brighter than the centre; 1: darker */
+    int32_t type; /* QVL_FASTN_TYPE_BRIGHTER or QVL_FASTN_TYPE_DARKER */
     int32_t bin;  /* -1 without QVL_FASTN_ORIENTATION */
     float angle;  /* bin x 360 / bins, in degrees; -1 without QVL_FASTN_ORIENTATION */
     float score;  /* -1 without QVL_FASTN_SCORE */
@@ -43,12 +49,13 @@ typedef struct QvlFastNCorner {
 QVL_LAYOUT(fast_n_corner, sizeof(QvlFastNCorner) == 24);
 
 /*
- * The size of a spec, and its initialiser. imageSize is that of the whole image, of which each call may work
- * on another ROI. The fraction of the threshold has no effect.
+ * The size of a spec, and the function that prepares it. imageSize is that of the whole image; each call may
+ * work on another ROI of it. radius and n are those of the table above. The threshold is rounded down to a
+ * whole number. dataType is QVL_8U, and numChannels is 1.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_THRESHOLD (negative or NaN), QVL_ERR_DATA_TYPE (not
- * QVL_8U), QVL_ERR_SINGLE_CHANNEL, QVL_ERR_BAD_ARG (mode), QVL_ERR_OUT_OF_RANGE (bins, with
- * QVL_FASTN_ORIENTATION only), QVL_ERR_BAD_ARG (radius), QVL_ERR_OUT_OF_RANGE (n).
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_THRESHOLD (negative or NaN), QVL_ERR_DATA_TYPE,
+ * QVL_ERR_SINGLE_CHANNEL, QVL_ERR_BAD_ARG (mode), QVL_ERR_OUT_OF_RANGE (bins, with QVL_FASTN_ORIENTATION
+ * only), QVL_ERR_BAD_ARG (radius), QVL_ERR_OUT_OF_RANGE (n).
  */
 QVL_API QvlStatus QVL_CALL qvliFastNGetSize(QvlSize imageSize, int32_t radius, int32_t n, int32_t bins,
                                             int32_t mode, QvlDataType dataType, int32_t numChannels,
@@ -57,22 +64,23 @@ QVL_API QvlStatus QVL_CALL qvliFastNInit(QvlSize imageSize, int32_t radius, int3
                                          int32_t mode, float threshold, QvlDataType dataType,
                                          int32_t numChannels, QvlFastNSpec* pSpec);
 
-/* The work buffer for a ROI. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also for more than 2^31 - 1 bytes). */
+/* The size of the work buffer for a ROI. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */
 QVL_API QvlStatus QVL_CALL qvliFastNGetBufferSize(const QvlFastNSpec* pSpec, QvlSize roi,
                                                   int32_t* pBufferSize);
 
 /*
  * Finds the corners in a ROI and writes their number to *pNumCorner. pSrc is the first pixel of the whole
- * image, not of the ROI. Pixels whose circle leaves the image are no corners. Circles and suppression reach
- * beyond the ROI, so an image gives the same corners in tiles as in one piece.
+ * image, not of the ROI, which starts at roiOffset. Pixels whose circle leaves the image are no corners.
+ * Circles and suppression reach beyond the ROI, so an image gives the same corners in tiles as in one piece.
  *
- * The ROI is clipped to the image, and the two maps cover the clipped ROI. The score map is 0 where there is
- * no corner; without QVL_FASTN_SCORE it is not used and may be NULL. The maps must not overlap the image.
- * Steps are not tested.
+ * The ROI is clipped to the image, and the corner map and the score map cover the clipped ROI. The score map
+ * is 0 where there is no corner; without QVL_FASTN_SCORE it is not used and pScore may be null. The maps must
+ * not overlap the image. The steps are not tested.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_SPEC (not initialised), those of the initialiser for
- * a damaged spec, QVL_ERR_SIZE (a clipped width that the size query refuses). QVL_WARN_ROI_CLIPPED: the ROI
- * does not lie wholly inside the image; if it lies wholly outside, nothing is written, not even *pNumCorner.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_SPEC (not initialised), those of Init for a damaged
+ * spec, QVL_ERR_NULL_PTR (pScore, with QVL_FASTN_SCORE only), QVL_ERR_SIZE (a clipped width that the size
+ * query refuses). QVL_WARN_ROI_CLIPPED: the ROI does not lie wholly inside the image; if it lies wholly
+ * outside, nothing is written, not even *pNumCorner.
  */
 QVL_API QvlStatus QVL_CALL qvliFastN_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pCorner,
                                             int32_t cornerStep, uint8_t* pScore, int32_t scoreStep,
@@ -81,10 +89,10 @@ QVL_API QvlStatus QVL_CALL qvliFastN_8u_C1R(const uint8_t* pSrc, int32_t srcStep
 
 /*
  * Lists the first maxLen corners of the maps in raster order. *pNumCorner becomes the number of all corners
- * in the maps, which may be more than maxLen; the status is QVL_OK then, too.
+ * in the maps, which may be more than maxLen; the status is QVL_OK then, too. The steps are not tested.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also maxLen below 0), QVL_ERR_BAD_SPEC, those of the initialiser
- * for a damaged spec, QVL_ERR_NULL_PTR (pScore, with QVL_FASTN_SCORE only).
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also maxLen below 0), QVL_ERR_BAD_SPEC (not initialised), those
+ * of Init for a damaged spec, QVL_ERR_NULL_PTR (pScore, with QVL_FASTN_SCORE only).
  */
 QVL_API QvlStatus QVL_CALL qvliFastN2DToVec_8u(const uint8_t* pCorner, int32_t cornerStep,
                                                const uint8_t* pScore, int32_t scoreStep, QvlFastNCorner* pDst,

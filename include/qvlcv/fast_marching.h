@@ -24,14 +24,14 @@ QVL_BEGIN_DECLS
  *   0                                      beyond that band.
  *
  * The time taken depends on the shape of the mask. Source and destination must not overlap.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the buffer would need more than 2^31 - 1 bytes),
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the work buffer would need more than 2^31 - 1 bytes),
  * QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (the radius is negative or a NaN).
  */
 QVL_API QvlStatus QVL_CALL qvliFastMarching_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
                                                       int32_t dstStep, QvlSize roiSize, float radius,
                                                       uint8_t* pBuffer);
 
-/* Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */
+/* The size of the work buffer. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */
 QVL_API QvlStatus QVL_CALL qvliFastMarchingGetBufferSize_8u32f_C1R(QvlSize roiSize, int32_t* pBufferSize);
 
 QVL_END_DECLS

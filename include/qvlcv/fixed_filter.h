@@ -7,11 +7,9 @@
 QVL_BEGIN_DECLS
 
 /*
- * The bytes of work buffer that the filters below need for an image of this size. mask: QVL_MASK_3X3 or
- * QVL_MASK_5X5.
+ * The size of the work buffer for this ROI. `mask` is the size of the kernel: QVL_MASK_3X3 or QVL_MASK_5X5.
  *
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for a result beyond 2^31 - 1; QVL_ERR_MASK_SIZE (another
- * mask).
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_MASK_SIZE.
  */
 QVL_API QvlStatus QVL_CALL qvliFilterLaplacianGetBufferSize_32f_C1R(QvlSize roi, QvlMaskSize mask,
                                                                     int32_t* pSize);
@@ -28,15 +26,15 @@ QVL_API QvlStatus QVL_CALL qvliFilterSobelCrossGetBufferSize_8u16s_C1R(QvlSize r
 
 /*
  * All filters: borderType is replicate, mirror or constant with any sides in memory, or QVL_BORDER_IN_MEMORY;
- * the border value counts for QVL_BORDER_CONSTANT only. Source and destination of the float filters may be
+ * the border value is used for QVL_BORDER_CONSTANT only. Source and destination of the float filters may be
  * the same image.
  *
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for a ROI that the size query refuses; QVL_ERR_STEP;
- * QVL_ERR_STEP_ALIGN; QVL_ERR_BORDER (another border than these); QVL_ERR_MASK_SIZE (another mask).
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER,
+ * QVL_ERR_MASK_SIZE, QVL_ERR_SIZE (a ROI that the size query refuses).
  */
 
 /*
- * The sum of the second derivatives across and down:
+ * The sum of the second derivatives in x and in y:
  *
  *      2  0  2         2  4   4  4  2
  *      0 -8  0         4  0  -8  0  4

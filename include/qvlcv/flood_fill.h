@@ -17,25 +17,26 @@ QVL_LAYOUT(connected_comp, sizeof(QvlConnectedComp) == 48);
 
 /*
  * All fills work in place. 4Con forms join horizontal and vertical neighbours, 8Con forms diagonal ones as
- * well. One buffer serves any number of fills whose ROIs are no wider and no higher than the one it was sized
- * for.
+ * well. The C3 forms take the new value and the tolerances minDelta and maxDelta as pointers to three values.
+ * *pRegion receives what was filled. One work buffer serves any number of fills whose ROIs are no wider and
+ * no higher than the one it was sized for.
  *
- * Statuses of the fills: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the buffer would need more than 2^31 - 1
- * bytes), QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_OUT_OF_RANGE (the seed lies outside of the ROI). The size
- * queries have the first two.
+ * Statuses of the fills: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the work buffer would need more than
+ * 2^31 - 1 bytes), QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_OUT_OF_RANGE (the seed lies outside of the ROI).
+ * The size queries have the first two.
  */
 
-/* The buffer of the plain and the range fills: 6 * width * height + 32 bytes. */
+/* The work buffer of the plain and the range fills: 6 * width * height + 32 bytes. */
 QVL_API QvlStatus QVL_CALL qvliFloodFillGetSize(QvlSize roi, int32_t* pBufferSize);
 
-/* The buffer of the gradient fills: (width + 2) * (height + 2) + 16 * width * height + 64 bytes. */
+/* The work buffer of the gradient fills: (width + 2) * (height + 2) + 16 * width * height + 64 bytes. */
 QVL_API QvlStatus QVL_CALL qvliFloodFillGetSize_Grad(QvlSize roi, int32_t* pBufferSize);
 
 /*
  * Plain: the pixels that equal the seed pixel.
  *
- * When the seed pixel holds the new value already, the call does nothing and leaves the record as it is. A
- * NaN equals no pixel, but between seed pixel and new value it counts as no difference.
+ * When the seed pixel holds the new value already, the call does nothing and leaves *pRegion as it is. In
+ * that test alone a NaN counts as equal to every value; otherwise it equals no pixel.
  */
 QVL_API QvlStatus QVL_CALL qvliFloodFill_4Con_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
                                                       QvlPoint seed, uint8_t newVal,

@@ -12,25 +12,29 @@ QVL_BEGIN_DECLS
  *     exp(-(x * x + y * y) / (2 * sigma * sigma)), scaled to add up to 1
  *
  * kernelSize is odd, 3 at least. Images are 8u, 16u, 16s or 32f with one or three channels. Integer results
- * are rounded to nearest, except that 16s images are truncated when kernelSize is 5.
- * "Rounded to nearest" assumes the default floating-point rounding mode: the caller's mode is used.
+ * are rounded to nearest, except that 16s images are truncated when kernelSize is 5. "Rounded to nearest"
+ * follows the caller's rounding mode.
  *
- * Once: GetBufferSize, allocate a spec and a work buffer, Init. Then filter as often as you like. A spec
- * serves any number of threads, a buffer one call at a time. The buffer serves any image that is no wider.
+ * Ask for the sizes of the spec and the work buffer, call Init once, then filter any number of images. The
+ * work buffer serves every ROI that is no wider than the one it was sized for.
  */
 typedef struct QvlFilterGaussianSpec QvlFilterGaussianSpec;
 
 /*
- * The bytes of a spec and of the work buffer, for the 32-bit functions.
+ * The sizes of the spec and of the work buffer, for the 32-bit functions.
  *
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for a result beyond 2^31 - 1; QVL_ERR_BAD_ARG (a kernelSize
- * that is even or below 3); QVL_ERR_DATA_TYPE and QVL_ERR_CHANNELS (others than those above).
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (a kernelSize that is even or below 3),
+ * QVL_ERR_DATA_TYPE, QVL_ERR_CHANNELS.
  */
 QVL_API QvlStatus QVL_CALL qvliFilterGaussianGetBufferSize(QvlSize roi, int32_t kernelSize,
                                                            QvlDataType dataType, int32_t channels,
                                                            int32_t* pSpecSize, int32_t* pBufferSize);
 
-/* For the _L functions the two sizes have a query each. The init buffer is for Init_L. Statuses as above. */
+/*
+ * For the _L functions, the spec and the work buffer have a query each. *pInitBufferSize is the size of the
+ * pInitBuffer of qvliFilterGaussianInit_L.
+ * Statuses as above; the query with a borderType then also has QVL_ERR_BORDER.
+ */
 QVL_API QvlStatus QVL_CALL qvliFilterGaussianGetSpecSize(int32_t kernelSize, QvlDataType dataType,
                                                          int32_t channels, int32_t* pSpecSize,
                                                          int32_t* pInitBufferSize);
@@ -42,11 +46,10 @@ QVL_API QvlStatus QVL_CALL qvliFilterGaussianGetBufferSize_L(QvlSizeL roi, int32
                                                              int32_t channels, int64_t* pBufferSize);
 
 /*
- * Prepare a spec. sigma is in pixels, above 0. borderType is what the Border filters use; the others take
- * their own.
+ * Prepares a spec. sigma is in pixels, above 0. borderType is kept for the qvliFilterGaussianBorder
+ * functions; the other filters take a border in each call. The ROI and the buffer are tested, not used.
  *
- * Statuses: as above; QVL_ERR_BAD_ARG also for a sigma that is not above 0; QVL_ERR_BORDER (a border that the
- * filters do not take).
+ * Statuses: those of the size query, then QVL_ERR_BAD_ARG (sigma), QVL_ERR_BORDER.
  */
 QVL_API QvlStatus QVL_CALL qvliFilterGaussianInit(QvlSize roi, int32_t kernelSize, float sigma,
                                                   QvlBorderType borderType, QvlDataType dataType,
@@ -62,8 +65,9 @@ QVL_API QvlStatus QVL_CALL qvliFilterGaussianInit_L(QvlSizeL roi, int32_t kernel
  * pBorderValue: one value for each channel, for QVL_BORDER_CONSTANT only; may be null otherwise. Source and
  * destination may be the same image.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_STEP, QVL_ERR_SIZE, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER (another border
- * than these), QVL_ERR_BAD_ARG (a spec that holds no valid kernel size).
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_STEP, QVL_ERR_SIZE, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER, QVL_ERR_BAD_ARG
+ * (a spec that holds no valid kernel size). The 32-bit forms test a step below 1, the ROI and the spec before
+ * a step that is shorter than a row.
  */
 QVL_API QvlStatus QVL_CALL qvliFilterGaussian_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
                                                      int32_t dstStep, QvlSize roi, QvlBorderType borderType,

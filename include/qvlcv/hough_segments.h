@@ -16,28 +16,31 @@ QVL_BEGIN_DECLS
 typedef struct QvlHoughProbSpec QvlHoughProbSpec;
 
 /*
- * The sizes of the spec and of the work buffer. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (a
- * step that is not above 0), QVL_ERR_SIZE (either size is above 2^31 - 1).
+ * The sizes of the spec and of the work buffer. `step` is the resolution of the accumulator.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (step.rho or step.theta is not above 0).
  */
 QVL_API QvlStatus QVL_CALL qvliHoughProbLineGetSize_8u_C1R(QvlSize roi, QvlRhoTheta step, int32_t* pSpecSize,
                                                            int32_t* pBufferSize);
 
 /*
- * Fills a spec, which then serves ROIs of every size; `hint` has no effect. Statuses: QVL_ERR_SIZE,
- * QVL_ERR_BAD_ARG, QVL_ERR_NULL_PTR, QVL_ERR_SIZE (arguments that the size query refuses).
+ * Prepares a spec, which then serves ROIs of every size; `hint` has no effect.
+ * Statuses: QVL_ERR_SIZE, QVL_ERR_BAD_ARG (as above), QVL_ERR_NULL_PTR, QVL_ERR_SIZE (arguments that the size
+ * query refuses).
  */
 QVL_API QvlStatus QVL_CALL qvliHoughProbLineInit_8u32f_C1R(QvlSize roi, QvlRhoTheta step, int32_t hint,
                                                            QvlHoughProbSpec* pSpec);
 
 /*
  * Writes the segments in the order in which they are found, and their number to *pLineCount. Each takes two
- * points of pEnds, counted from the first pixel of the ROI. The first is the left end of a segment that is
- * closer to horizontal; of a steeper one it is the lower end if theta is below pi / 2, else the upper end.
+ * points of pEnds, which must hold 2 x maxLineCount; they count from the first pixel of the ROI. The first is
+ * the left end of a segment that is closer to horizontal; of a steeper one it is the lower end if theta is
+ * below pi / 2, else the upper end.
  *
- * The source is only read, and its step is not tested. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE,
- * QVL_ERR_BAD_ARG (threshold below 1, minLength or maxGap below 0), QVL_ERR_SIZE (a ROI that the size query
- * refuses). QVL_WARN_TOO_MANY_ITEMS: the search ended at a segment beyond maxLineCount, which may be 0 or
- * less.
+ * The source is only read, and srcStep is not tested.
+ *
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (threshold below 1, minLength or maxGap below 0),
+ * QVL_ERR_SIZE (a ROI that the size query refuses). QVL_WARN_TOO_MANY_ITEMS: the search was stopped because
+ * it found more than maxLineCount segments. maxLineCount may be 0 or less.
  */
 QVL_API QvlStatus QVL_CALL qvliHoughProbLine_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, QvlSize roi,
                                                        int32_t threshold, int32_t minLength, int32_t maxGap,

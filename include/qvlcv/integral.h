@@ -18,7 +18,8 @@ QVL_BEGIN_DECLS
  * float sum for a float source. Floats hold whole numbers only up to 2^24: prefer 32s for large images.
  *
  * The images must not overlap.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP (mind the extra column), QVL_ERR_STEP_ALIGN.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP (a destination row has width + 1 elements),
+ * QVL_ERR_STEP_ALIGN.
  */
 QVL_API QvlStatus QVL_CALL qvliIntegral_8u32s_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t* pDst,
                                                   int32_t dstStep, QvlSize roi, int32_t val);
@@ -27,7 +28,7 @@ QVL_API QvlStatus QVL_CALL qvliIntegral_8u32f_C1R(const uint8_t* pSrc, int32_t s
 QVL_API QvlStatus QVL_CALL qvliIntegral_32f_C1R(const float* pSrc, int32_t srcStep, float* pDst,
                                                 int32_t dstStep, QvlSize roi);
 
-/* The same, and in sqr the integral of the squared pixels, which starts from valSqr. */
+/* The same, and at pSqr the integral of the squared pixels, which starts from valSqr. */
 QVL_API QvlStatus QVL_CALL qvliSqrIntegral_8u32s_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t* pDst,
                                                      int32_t dstStep, int32_t* pSqr, int32_t sqrStep,
                                                      QvlSize roi, int32_t val, int32_t valSqr);
@@ -50,15 +51,16 @@ QVL_API QvlStatus QVL_CALL qvliSqrIntegral_8u32f64f_C1R(const uint8_t* pSrc, int
  * except that a pixel of the first column counts only where y - x - j is odd. The exception cancels out in
  * every tilted rectangle whose corners lie inside the destination.
  *
- * Integer sums wrap modulo 2^32. A float element is computed in double and rounded once.
- * Demands and statuses as above.
+ * Integer sums wrap modulo 2^32. A float element is computed in double and rounded once. The images must not
+ * overlap.
+ * Statuses as above, with width + 2 elements in a destination row.
  */
 QVL_API QvlStatus QVL_CALL qvliTiltedIntegral_8u32s_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t* pDst,
                                                         int32_t dstStep, QvlSize roi, int32_t val);
 QVL_API QvlStatus QVL_CALL qvliTiltedIntegral_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,
                                                         int32_t dstStep, QvlSize roi, float val);
 
-/* The same, and in sqr the tilted integral of the squared pixels, which starts from valSqr. */
+/* The same, and at pSqr the tilted integral of the squared pixels, which starts from valSqr. */
 QVL_API QvlStatus QVL_CALL qvliTiltedSqrIntegral_8u32s_C1R(const uint8_t* pSrc, int32_t srcStep,
                                                            int32_t* pDst, int32_t dstStep, int32_t* pSqr,
                                                            int32_t sqrStep, QvlSize roi, int32_t val,

@@ -7,7 +7,7 @@
  * Between pixels the value is interpolated linearly; there is no offset of half a pixel. Beyond the edges
  * the source is mirrored (QVL_BORDER_MIRROR): nothing outside the ROI is read.
  *
- * Ask GetSize, provide the buffers, call Init once, and make all levels with the one state.
+ * Call GetSize and Init once; the one state then makes all levels.
  */
 #ifndef QVLCV_LAYER_DOWN_H
 #define QVLCV_LAYER_DOWN_H
@@ -23,10 +23,10 @@ QVL_BEGIN_DECLS
 typedef struct QvlPyramidLayerDownState QvlPyramidLayerDownState;
 
 /*
- * The bytes of a state for sources up to srcRoi, and of a work buffer that is free again after Init. That
- * size is 0 unless the source is both wider and higher than the kernel. kernelSize is odd and at least 3.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (rate, kernelSize), QVL_ERR_SIZE (too many
- * bytes).
+ * The bytes of a state for sources up to srcRoi, and of a work buffer that is free again after Init. The work
+ * buffer has the size 0 unless the source is both wider and higher than the kernel. kernelSize is odd and at
+ * least 3.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (rate, kernelSize).
  */
 QVL_API QvlStatus QVL_CALL qvliPyramidLayerDownGetSize_8u_C1R(QvlSize srcRoi, float rate, int32_t kernelSize,
                                                               int32_t* pStateSize, int32_t* pBufferSize);
@@ -91,14 +91,14 @@ QVL_API QvlStatus QVL_CALL qvliPyramidLayerDownInit_32f_C1R_L(QvlPyramidLayerDow
  * Makes the level. dstRoi is what qvliGetPyramidDownROI gives for srcRoi. The images must not overlap.
  *
  * A rate within 0.00002 of 2 takes every second pixel without interpolating, if the level has half the size.
- * Integer pixels are smoothed to eighths, then rounded, halves up, and saturated; the last bit may differ
- * between the last few columns and the others, and for a source no larger than the kernel. 8u_C1R with five
- * taps at rate 2 is by far the fastest form and rounds up from a quarter instead of a half. Float
+ * Integer pixels are smoothed with 3 fraction bits, then rounded, halves up, and saturated; the last bit may
+ * differ between the last few columns and the others, and for a source no larger than the kernel. 8u_C1R with
+ * five taps at rate 2 is by far the fastest form and rounds up from a quarter instead of a half. Float
  * arithmetic follows the caller's rounding mode.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (srcRoi), QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (the
- * state was not initialised), QVL_ERR_SIZE (dstRoi, or a source too wide for the state). Every source up to
- * the width given to Init fits.
+ * state was not initialised), QVL_ERR_SIZE (another dstRoi, or a source too wide for the state). Every source
+ * up to the width given to Init fits.
  */
 QVL_API QvlStatus QVL_CALL qvliPyramidLayerDown_8u_C1R(const uint8_t* pSrc, int32_t srcStep, QvlSize srcRoi,
                                                        uint8_t* pDst, int32_t dstStep, QvlSize dstRoi,

@@ -8,7 +8,7 @@
  * kernel should be longer than the rate. Beyond the edges the source is mirrored (QVL_BORDER_MIRROR): nothing
  * outside the ROI is read.
  *
- * Ask GetSize, provide the buffer, call Init once, and make any number of levels with the one state.
+ * Call GetSize and Init once; the one state then makes any number of levels.
  */
 #ifndef QVLCV_LAYER_UP_H
 #define QVLCV_LAYER_UP_H
@@ -83,8 +83,8 @@ QVL_API QvlStatus QVL_CALL qvliPyramidLayerUpInit_32f_C1R_L(QvlPyramidLayerUpSta
                                                             uint8_t* pStateBuf);
 
 /*
- * Makes the level. dstRoi lies in the range that qvliGetPyramidUpROI gives for srcRoi; a larger one only adds
- * pixels at the right and the bottom. The images must not overlap.
+ * Makes the level. dstRoi lies in the range that qvliGetPyramidUpROI gives for srcRoi; within that range, a
+ * larger size only adds pixels at the right and the bottom. The images must not overlap.
  *
  * 8u results are rounded, 16u results truncated (a constant 1000 may become 999); both saturate. The _L form
  * may differ from 32f_C1R in the last bits at rates that are not whole numbers. Float arithmetic follows the
@@ -95,8 +95,8 @@ QVL_API QvlStatus QVL_CALL qvliPyramidLayerUpInit_32f_C1R_L(QvlPyramidLayerUpSta
  * and for a 32f source of a single row or column.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (srcRoi), QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (the
- * state was not initialised), QVL_ERR_SIZE (dstRoi, or a source too large for the state). Every source up to
- * the size given to Init fits.
+ * state was not initialised), QVL_ERR_SIZE (a dstRoi outside the range, or a source too large for the state).
+ * Every source up to the size given to Init fits.
  */
 QVL_API QvlStatus QVL_CALL qvliPyramidLayerUp_8u_C1R(const uint8_t* pSrc, int32_t srcStep, QvlSize srcRoi,
                                                      uint8_t* pDst, int32_t dstStep, QvlSize dstRoi,

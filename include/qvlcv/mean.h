@@ -7,8 +7,8 @@
 QVL_BEGIN_DECLS
 
 /*
- * The mean of the pixels whose mask byte is not 0: their sum, exact for integers, divided by their number. 0
- * when the mask selects none; the status is then still QVL_OK.
+ * The mean of the pixels whose mask byte is not 0: their sum, exact for integers, divided by their number. If
+ * the mask selects no pixel, the mean is 0 and the status QVL_OK.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN; C3C: QVL_ERR_COI.
  */
@@ -29,14 +29,14 @@ QVL_API QvlStatus QVL_CALL qvliMean_32f_C3CMR(const float* pSrc, int32_t srcStep
 
 /*
  * The mean and the standard deviation: the root of the mean square of the distances from the mean (over n
- * pixels, not n - 1). Each result may be a null pointer. Both are 0, with QVL_OK, when a mask selects no
- * pixel.
+ * pixels, not n - 1). pMean and pStdDev may each be null. Both results are 0, with QVL_OK, when a mask
+ * selects no pixel.
  *
- * They are made from the sum and the sum of the squares, and the last bit of the mean may differ from the one
- * above. Where the deviation of a 32f image is small beside its mean, a second pass measures it from the
- * mean.
+ * They are computed from the sum and the sum of the squares, and the last bit of the mean may differ from
+ * that of qvliMean. Where the deviation of a 32f image is small compared with its mean, a second pass over
+ * the image avoids the loss of precision.
  *
- * Statuses: as above.
+ * Statuses as above.
  */
 QVL_API QvlStatus QVL_CALL qvliMean_StdDev_8u_C1R(const uint8_t* pSrc, int32_t srcStep, QvlSize roi,
                                                   double* pMean, double* pStdDev);

@@ -7,11 +7,11 @@
 QVL_BEGIN_DECLS
 
 /*
- * The smallest and the largest value, and the first pixel that holds each: the lowest row, and there the
- * lowest column. Each result may be a null pointer.
+ * The smallest and the largest value, and the position of the first pixel in raster order that holds each.
+ * Each of the four result pointers may be null.
  *
- * A NaN is never the smallest or the largest. Where there is nothing else, the values are +infinity and
- * -infinity at {-1, 0}.
+ * A NaN is never the smallest or the largest. If all pixels are NaNs, the minimum is +infinity, the maximum
+ * -infinity, and both positions are {-1, 0}.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN; C3C: QVL_ERR_COI.
  */
@@ -39,7 +39,8 @@ QVL_API QvlStatus QVL_CALL qvliMinMaxIndx_32f_C3CR(const float* pSrc, int32_t sr
 /*
  * The same for the pixels whose mask byte is not 0.
  *
- * QVL_WARN_NO_PIXEL: the mask selects none, and values and positions are 0; also when no result is asked for.
+ * QVL_WARN_NO_PIXEL: the mask selects no pixel; values and positions are then 0. These forms also return it
+ * when all four result pointers are null.
  */
 QVL_API QvlStatus QVL_CALL qvliMinMaxIndx_8u_C1MR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
                                                   int32_t maskStep, QvlSize roi, float* pMinVal,

@@ -26,6 +26,7 @@ QVL_BEGIN_DECLS
  * the sides that have real pixels beyond them. QVL_BORDER_IN_MEMORY may stand alone. A side in memory must
  * hold maskSize.width / 2 columns or maskSize.height / 2 rows, also where the mask reaches less far to that
  * side: on a narrow ROI the mirror of the opposite side reads there.
+ *
  * Each function tells what it makes of the flags QVL_BORDER_FIRST_PASS_..., which are meant for
  * morph_advanced.h.
  */
@@ -38,7 +39,7 @@ typedef struct QvlMorphBorderSpec QvlMorphBorderSpec;
 /*
  * The bytes that a spec and the work buffer of a dilation or erosion need. The buffer also serves smaller
  * ROIs.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: of the ROI or the mask, or a result beyond 2^31 - 1.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (of the ROI or the mask).
  */
 QVL_API QvlStatus QVL_CALL qvliMorphologyBorderGetSize_1u_C1R(QvlSize roiSize, QvlSize maskSize,
                                                               int32_t* pSpecSize, int32_t* pBufferSize);
@@ -60,8 +61,8 @@ QVL_API QvlStatus QVL_CALL qvliMorphologyBorderGetSize_32f_C4R(QvlSize roiSize, 
                                                                int32_t* pSpecSize, int32_t* pBufferSize);
 
 /*
- * Prepares the spec. The ROI and the work buffer are checked, not used.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: sizes that the query refuses.
+ * Prepares the spec. The ROI and the work buffer are tested, not used.
+ * Statuses: those of the size query.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphologyBorderInit_1u_C1R(QvlSize roiSize, const uint8_t* pMask,
                                                            QvlSize maskSize, QvlMorphBorderSpec* pSpec,
@@ -94,11 +95,10 @@ QVL_API QvlStatus QVL_CALL qvliMorphologyBorderInit_32f_C4R(QvlSize roiSize, con
 /*
  * dst = the largest source pixel under the mask, in each channel.
  *
- * The destination may be the source, except for 16s. The FIRST_PASS flags have no effect, but for
- * qvliDilateBorder_8u_C1R they name sides in memory.
- * Statuses: QVL_ERR_NULL_PTR: pBorderValue counts with QVL_BORDER_CONSTANT only; QVL_ERR_SIZE, QVL_ERR_STEP,
- * QVL_ERR_STEP_ALIGN; QVL_ERR_BORDER: a code that is not listed above; QVL_ERR_IN_PLACE: pDst is pSrc and may
- * not be.
+ * The destination may be the source, except for 16s. The FIRST_PASS flags have no effect, except in
+ * qvliDilateBorder_8u_C1R, which takes them as the plain IN_MEMORY flags.
+ * Statuses: QVL_ERR_NULL_PTR (pBorderValue only with QVL_BORDER_CONSTANT), QVL_ERR_SIZE, QVL_ERR_STEP,
+ * QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER, QVL_ERR_IN_PLACE.
  */
 QVL_API QvlStatus QVL_CALL qvliDilateBorder_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pDst,
                                                    int32_t dstStep, QvlSize roiSize, QvlBorderType borderType,
@@ -176,8 +176,8 @@ QVL_API QvlStatus QVL_CALL qvliErodeBorder_32f_C4R(const float* pSrc, int32_t sr
  * each other from the lowest bit of a byte, the first one srcBitOffset or dstBitOffset bits after its
  * pointer. Bits beside the ROI keep their values. Every border value but 0 stands for 1. The FIRST_PASS flags
  * have no effect.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: also a bit offset below 0; QVL_ERR_STEP: the row counts without
- * its offset; QVL_ERR_BORDER: also QVL_BORDER_MIRROR; QVL_ERR_IN_PLACE: pDst is pSrc.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also a bit offset below 0), QVL_ERR_STEP (a row is measured
+ * without its bit offset), QVL_ERR_BORDER (also QVL_BORDER_MIRROR), QVL_ERR_IN_PLACE.
  */
 QVL_API QvlStatus QVL_CALL qvliDilateBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep, int32_t srcBitOffset,
                                                    uint8_t* pDst, int32_t dstStep, int32_t dstBitOffset,
@@ -198,9 +198,9 @@ typedef struct QvlMorphSpec QvlMorphSpec;
 /*
  * The bytes that a spec needs, and those of the work buffer for images of a type and a number of channels.
  * The buffer also serves smaller ROIs.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE_64: a side of the ROI beyond 2^31 - 1; QVL_ERR_SIZE: also a side
- * of the mask beyond 2^31 - 1; QVL_ERR_DATA_TYPE: other than QVL_1U, QVL_8U, QVL_16U, QVL_16S, QVL_32F;
- * QVL_ERR_CHANNELS: other than 1, 3, 4.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE_64, QVL_ERR_SIZE, QVL_ERR_DATA_TYPE (not QVL_1U, QVL_8U, QVL_16U,
+ * QVL_16S or QVL_32F), QVL_ERR_CHANNELS (not 1, 3 or 4), QVL_ERR_SIZE (a width or height of the mask above
+ * 2^31 - 1).
  */
 QVL_API QvlStatus QVL_CALL qvliDilateGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, int64_t* pSpecSize);
 QVL_API QvlStatus QVL_CALL qvliErodeGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, int64_t* pSpecSize);
@@ -211,8 +211,9 @@ QVL_API QvlStatus QVL_CALL qvliErodeGetBufferSize_L(QvlSizeL roiSize, QvlSizeL m
                                                     int32_t numChannels, int64_t* pBufferSize);
 
 /*
- * Prepares the spec. The ROI is checked, not used.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, QVL_ERR_SIZE_64: as for the queries.
+ * Prepares the spec. The ROI is tested, not used.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64, QVL_ERR_SIZE (the mask, as for the size
+ * queries).
  */
 QVL_API QvlStatus QVL_CALL qvliDilateInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSizeL maskSize,
                                             QvlMorphSpec* pSpec);
@@ -223,10 +224,10 @@ QVL_API QvlStatus QVL_CALL qvliErodeInit_L(QvlSizeL roiSize, const uint8_t* pMas
  * dst = the largest source pixel under the mask, in each channel.
  *
  * The destination may be the source, except for 16s. The border value is read for QVL_BORDER_CONSTANT only.
- * The FIRST_PASS flags name sides in memory, and unknown flags are ignored.
- * Statuses: as for the 32-bit sizes, and QVL_ERR_SIZE_64: a side of the ROI or a step of 2^31 - 1 or more.
- * The dilations of one channel and the erosions 8u_C1R and 8u_C3R give QVL_ERR_STEP for such a step, and
- * QVL_ERR_SIZE for a side of exactly 2^31 - 1.
+ * The FIRST_PASS flags count as the plain IN_MEMORY flags, and unknown flags are ignored.
+ * Statuses: as for the 32-bit sizes, with QVL_ERR_SIZE_64 after QVL_ERR_SIZE. Last, a width or height of
+ * exactly 2^31 - 1, or a step of 2^31 - 1 or more, gives QVL_ERR_SIZE_64 too. The dilations of one channel
+ * and the erosions 8u_C1R and 8u_C3R give QVL_ERR_SIZE and QVL_ERR_STEP for these instead.
  */
 QVL_API QvlStatus QVL_CALL qvliDilate_8u_C1R_L(const uint8_t* pSrc, int64_t srcStep, uint8_t* pDst,
                                                int64_t dstStep, QvlSizeL roiSize, QvlBorderType borderType,
@@ -304,9 +305,8 @@ QVL_API QvlStatus QVL_CALL qvliErode_32f_C4R_L(const float* pSrc, int64_t srcSte
  * each other from the lowest bit of a byte, the first one srcBitOffset or dstBitOffset bits after its
  * pointer. Bits beside the ROI keep their values. Every border value but 0 stands for 1. The FIRST_PASS flags
  * have no effect.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: also a bit offset below 0; QVL_ERR_SIZE_64: a side of the ROI
- * beyond 2^31 - 1; QVL_ERR_STEP: the row counts without its offset; QVL_ERR_BORDER: also QVL_BORDER_MIRROR;
- * QVL_ERR_IN_PLACE: pDst is pSrc.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also a bit offset below 0), QVL_ERR_SIZE_64, QVL_ERR_STEP (a row
+ * is measured without its bit offset), QVL_ERR_BORDER (also QVL_BORDER_MIRROR), QVL_ERR_IN_PLACE.
  */
 QVL_API QvlStatus QVL_CALL qvliDilate_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
                                                uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset,

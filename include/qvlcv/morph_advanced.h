@@ -11,7 +11,7 @@ QVL_BEGIN_DECLS
  * described there, and here, too, one spec serves images of every size and type.
  *
  * Opening and closing work in two passes, the second one with the mask turned by 180 degrees: so an opening
- * is never larger than its source and a closing never smaller, but for what a border adds.
+ * is never larger than its source and a closing never smaller, apart from what a border adds.
  */
 
 /* Prepared by qvliMorphAdvInit, whichever form, for 32-bit sizes, and by qvliMorphInit_L for 64-bit sizes. */
@@ -28,7 +28,7 @@ enum {
 
 /*
  * Sets the mode of a prepared spec, but not while an operation uses it.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_MODE: a flag other than those above.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_MODE (a flag other than those above).
  */
 QVL_API QvlStatus QVL_CALL qvliMorphSetMode(QvlMorphMode mode, QvlMorphAdvSpec* pSpec);
 QVL_API QvlStatus QVL_CALL qvliMorphSetMode_L(QvlMorphMode mode, QvlMorphPairSpec* pSpec);
@@ -37,7 +37,7 @@ QVL_API QvlStatus QVL_CALL qvliMorphSetMode_L(QvlMorphMode mode, QvlMorphPairSpe
 
 /*
  * The bytes that a spec and the work buffer need. The buffer also serves smaller ROIs.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: of the ROI or the mask, or a result beyond 2^31 - 1.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (of the ROI or the mask).
  */
 QVL_API QvlStatus QVL_CALL qvliMorphAdvGetSize_1u_C1R(QvlSize roiSize, QvlSize maskSize, int32_t* pSpecSize,
                                                       int32_t* pBufferSize);
@@ -61,7 +61,7 @@ QVL_API QvlStatus QVL_CALL qvliMorphAdvGetSize_32f_C4R(QvlSize roiSize, QvlSize 
 /*
  * Prepares the spec. The 1u form also writes zeros to a part of the work buffer, which must have the size
  * that the query reports for this ROI and mask; the other forms leave it alone.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: sizes that the query refuses.
+ * Statuses: those of the size query.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphAdvInit_1u_C1R(QvlSize roiSize, const uint8_t* pMask, QvlSize maskSize,
                                                    QvlMorphAdvSpec* pSpec, uint8_t* pBuffer);
@@ -88,8 +88,8 @@ QVL_API QvlStatus QVL_CALL qvliMorphAdvInit_32f_C4R(QvlSize roiSize, const uint8
  * Only the first pass reads the sides in memory. The second one follows the kind of border on all four sides,
  * or QVL_BORDER_NEUTRAL if the code is QVL_BORDER_IN_MEMORY alone. The FIRST_PASS flags have no effect. The
  * destination may be the source.
- * Statuses: QVL_ERR_NULL_PTR: pBorderValue counts with QVL_BORDER_CONSTANT only; QVL_ERR_SIZE: also a bit
- * offset below 0; QVL_ERR_STEP, QVL_ERR_STEP_ALIGN; QVL_ERR_BORDER: a code that morph.h does not list.
+ * Statuses: QVL_ERR_NULL_PTR (pBorderValue only with QVL_BORDER_CONSTANT), QVL_ERR_SIZE (also a bit offset
+ * below 0), QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BORDER (a code that morph.h does not list).
  */
 QVL_API QvlStatus QVL_CALL qvliMorphOpenBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep,
                                                       int32_t srcBitOffset, uint8_t* pDst, int32_t dstStep,
@@ -132,7 +132,7 @@ QVL_API QvlStatus QVL_CALL qvliMorphOpenBorder_32f_C4R(const float* pSrc, int32_
 /*
  * dst = closing: the erosion of the dilation. It removes what is dark and smaller than the mask.
  *
- * Otherwise as for opening, but in the form 8u_C1R the FIRST_PASS flags name sides in memory.
+ * Otherwise as for opening, but the form 8u_C1R takes the FIRST_PASS flags as the plain IN_MEMORY flags.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphCloseBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep,
                                                        int32_t srcBitOffset, uint8_t* pDst, int32_t dstStep,
@@ -175,8 +175,8 @@ QVL_API QvlStatus QVL_CALL qvliMorphCloseBorder_32f_C4R(const float* pSrc, int32
 /*
  * dst = src - opening, which leaves what the opening removes.
  *
- * Results below 0 become 0, but for 16s. Otherwise as for opening; a destination that is the source becomes
- * 0.
+ * Results below 0 become 0, except for 16s. Otherwise as for opening; do not work in place, as the whole
+ * result would be 0.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphTophatBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep,
                                                         int32_t srcBitOffset, uint8_t* pDst, int32_t dstStep,
@@ -216,9 +216,7 @@ QVL_API QvlStatus QVL_CALL qvliMorphTophatBorder_32f_C4R(const float* pSrc, int3
                                                          QvlBorderType borderType, const float* pBorderValue,
                                                          const QvlMorphAdvSpec* pSpec, uint8_t* pBuffer);
 
-/*
- * dst = closing - src, which leaves what the closing removes. Otherwise as for closing and top-hat.
- */
+/* dst = closing - src, which leaves what the closing removes. Otherwise as for closing and top-hat. */
 QVL_API QvlStatus QVL_CALL qvliMorphBlackhatBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep,
                                                           int32_t srcBitOffset, uint8_t* pDst,
                                                           int32_t dstStep, int32_t dstBitOffset,
@@ -263,12 +261,12 @@ QVL_API QvlStatus QVL_CALL qvliMorphBlackhatBorder_32f_C4R(const float* pSrc, in
                                                            const QvlMorphAdvSpec* pSpec, uint8_t* pBuffer);
 
 /*
- * dst = dilation - erosion, both of the source and with the mask as it is. Results below 0 become 0, but for
- * 16s.
+ * dst = dilation - erosion, both of the source and with the mask as it is. Results below 0 become 0, except
+ * for 16s.
  *
  * The destination may be the source, except for 16s and bit images.
- * Statuses: as for opening; QVL_ERR_BORDER: also QVL_BORDER_NEUTRAL and the FIRST_PASS flags;
- * QVL_ERR_IN_PLACE: pDst is pSrc and may not be.
+ * Statuses: as for opening, with QVL_ERR_BORDER also for QVL_BORDER_NEUTRAL and the FIRST_PASS flags; then
+ * QVL_ERR_IN_PLACE.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphGradientBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep,
                                                           int32_t srcBitOffset, uint8_t* pDst,
@@ -317,9 +315,9 @@ QVL_API QvlStatus QVL_CALL qvliMorphGradientBorder_32f_C4R(const float* pSrc, in
 
 /*
  * The bytes that the spec and the work buffer need. The buffer also serves smaller ROIs.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE; QVL_ERR_SIZE_64: a side beyond 2^31 - 1, of the mask or of the
- * ROI with the margins of both passes; QVL_ERR_DATA_TYPE: other than QVL_1U, QVL_8U, QVL_16U, QVL_16S,
- * QVL_32F; QVL_ERR_CHANNELS: other than 1, 3, 4.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64, QVL_ERR_DATA_TYPE (not QVL_1U, QVL_8U, QVL_16U,
+ * QVL_16S or QVL_32F), QVL_ERR_CHANNELS (not 1, 3 or 4), QVL_ERR_SIZE_64 (the mask, or the ROI with the
+ * margins that both passes read).
  */
 QVL_API QvlStatus QVL_CALL qvliMorphGetSpecSize_L(QvlSizeL roiSize, QvlSizeL maskSize, QvlDataType dataType,
                                                   int32_t numChannels, int64_t* pSpecSize);
@@ -327,8 +325,8 @@ QVL_API QvlStatus QVL_CALL qvliMorphGetBufferSize_L(QvlSizeL roiSize, QvlSizeL m
                                                     int32_t numChannels, int64_t* pBufferSize);
 
 /*
- * Prepares the spec. The ROI, the type and the channels are checked, not used.
- * Statuses: as for the queries.
+ * Prepares the spec. The ROI, the type and the channels are tested, not used.
+ * Statuses: those of the size queries, but QVL_ERR_SIZE_64 for the ROI comes first.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphInit_L(QvlSizeL roiSize, const uint8_t* pMask, QvlSizeL maskSize,
                                            QvlDataType dataType, int32_t numChannels,
@@ -341,11 +339,19 @@ QVL_API QvlStatus QVL_CALL qvliMorphInit_L(QvlSizeL roiSize, const uint8_t* pMas
  * read there, and the result is that of the larger image. A side with only its FIRST_PASS flag counts in the
  * first pass, which reads half as many. The border value is read for QVL_BORDER_CONSTANT only. The
  * destination may be the source.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE: also a bit offset below 0; QVL_ERR_SIZE_64: a side of the ROI of
- * 2^31 - 1 or more; QVL_ERR_STEP: the source step must also hold maskSize.width / 2 columns for a left and
- * for a right side in memory; QVL_ERR_STEP_ALIGN; QVL_ERR_BORDER: a code that morph.h does not list, but an
- * unknown kind passes with all four sides in memory. A step of 2^31 - 1 or more is refused as morph.h says:
- * that of the source by the first pass, that of the destination by the second. Bit images have no such limit.
+ *
+ * Statuses, in this order:
+ *
+ *   QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_SIZE_64, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN
+ *   QVL_ERR_BORDER    a code that morph.h does not list; with all four sides in memory any kind passes
+ *   QVL_ERR_SIZE_64   a width or height of exactly 2^31 - 1
+ *   QVL_ERR_SIZE      a source bit offset below 0
+ *   QVL_ERR_STEP      the source step does not also hold maskSize.width / 2 columns for a left side in
+ *                     memory, and as many for a right one
+ *
+ * Last, a bit image is refused for QVL_BORDER_MIRROR (QVL_ERR_BORDER) and for a destination bit offset below
+ * 0 (QVL_ERR_SIZE). Other images are refused for a step of 2^31 - 1 or more, with the status that morph.h
+ * gives for the first pass (source step) or the second (destination step).
  */
 QVL_API QvlStatus QVL_CALL qvliMorphOpen_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
                                                   uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset,
@@ -385,9 +391,7 @@ QVL_API QvlStatus QVL_CALL qvliMorphOpen_32f_C4R_L(const float* pSrc, int64_t sr
                                                    QvlBorderType borderType, const float* pBorderValue,
                                                    const QvlMorphPairSpec* pSpec, uint8_t* pBuffer);
 
-/*
- * dst = closing: the erosion of the dilation. Otherwise as for opening.
- */
+/* dst = closing: the erosion of the dilation. Otherwise as for opening. */
 QVL_API QvlStatus QVL_CALL qvliMorphClose_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep, int32_t srcBitOffset,
                                                    uint8_t* pDst, int64_t dstStep, int32_t dstBitOffset,
                                                    QvlSizeL roiSize, QvlBorderType borderType,
@@ -427,8 +431,9 @@ QVL_API QvlStatus QVL_CALL qvliMorphClose_32f_C4R_L(const float* pSrc, int64_t s
                                                     const QvlMorphPairSpec* pSpec, uint8_t* pBuffer);
 
 /*
- * dst = src - opening. Results below 0 become 0, or remain for 16s and 32f with QVL_MORPH_KEEP_NEGATIVE.
- * Otherwise as for opening; a destination that is the source becomes 0.
+ * dst = src - opening. Results below 0 become 0, or remain for 16s and 32f with QVL_MORPH_KEEP_NEGATIVE. A
+ * width or height of 2^31 - 1 or more (QVL_ERR_SIZE_64) is tested first. Otherwise as for opening; do not
+ * work in place, as the whole result would be 0.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphTophat_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep,
                                                     int32_t srcBitOffset, uint8_t* pDst, int64_t dstStep,
@@ -468,9 +473,7 @@ QVL_API QvlStatus QVL_CALL qvliMorphTophat_32f_C4R_L(const float* pSrc, int64_t 
                                                      QvlBorderType borderType, const float* pBorderValue,
                                                      const QvlMorphPairSpec* pSpec, uint8_t* pBuffer);
 
-/*
- * dst = closing - src. Otherwise as for top-hat.
- */
+/* dst = closing - src. Otherwise as for top-hat. */
 QVL_API QvlStatus QVL_CALL qvliMorphBlackhat_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep,
                                                       int32_t srcBitOffset, uint8_t* pDst, int64_t dstStep,
                                                       int32_t dstBitOffset, QvlSizeL roiSize,
@@ -515,8 +518,8 @@ QVL_API QvlStatus QVL_CALL qvliMorphBlackhat_32f_C4R_L(const float* pSrc, int64_
  *
  * A side in memory holds maskSize.width / 2 columns or maskSize.height / 2 rows; the FIRST_PASS flags have no
  * effect. The destination may be the source, except for 16s and bit images.
- * Statuses: as for opening, but the steps need to hold only the ROI and no unknown kind passes;
- * QVL_ERR_IN_PLACE: pDst is pSrc and may not be.
+ * Statuses: as for top-hat, but the steps need to hold only the ROI and no unknown kind of border passes;
+ * also QVL_ERR_IN_PLACE.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphGradient_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep,
                                                       int32_t srcBitOffset, uint8_t* pDst, int64_t dstStep,

@@ -18,7 +18,7 @@
 
 QVL_BEGIN_DECLS
 
-/* |src|; 0 when the mask selects no pixel. */
+/* The norm of src; 0 when the mask selects no pixel. */
 QVL_API QvlStatus QVL_CALL qvliNorm_Inf_8u_C1MR(const uint8_t* pSrc, int32_t srcStep, const uint8_t* pMask,
                                                 int32_t maskStep, QvlSize roi, double* pNorm);
 QVL_API QvlStatus QVL_CALL qvliNorm_Inf_16u_C1MR(const uint16_t* pSrc, int32_t srcStep, const uint8_t* pMask,
@@ -57,7 +57,7 @@ QVL_API QvlStatus QVL_CALL qvliNorm_L2_16u_C3CMR(const uint16_t* pSrc, int32_t s
 QVL_API QvlStatus QVL_CALL qvliNorm_L2_32f_C3CMR(const float* pSrc, int32_t srcStep, const uint8_t* pMask,
                                                  int32_t maskStep, QvlSize roi, int32_t coi, double* pNorm);
 
-/* |src1 - src2|; 0 when the mask selects no pixel. */
+/* The norm of src1 - src2; 0 when the mask selects no pixel. */
 QVL_API QvlStatus QVL_CALL qvliNormDiff_Inf_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step,
                                                     const uint8_t* pSrc2, int32_t src2Step,
                                                     const uint8_t* pMask, int32_t maskStep, QvlSize roi,
@@ -128,10 +128,10 @@ QVL_API QvlStatus QVL_CALL qvliNormDiff_L2_32f_C3CMR(const float* pSrc1, int32_t
                                                      QvlSize roi, int32_t coi, double* pNorm);
 
 /*
- * |src1 - src2| / |src2|, the second image being the reference.
+ * The norm of src1 - src2, divided by the norm of the reference src2.
  *
  * QVL_WARN_ZERO_DIVISOR: the norm of the reference is 0 or NaN, or the mask selects no pixel. The result is
- * +infinity if the reference is 0 and the image is not, and NaN otherwise.
+ * then +infinity if the norm of the difference is above 0, and NaN otherwise.
  */
 QVL_API QvlStatus QVL_CALL qvliNormRel_Inf_8u_C1MR(const uint8_t* pSrc1, int32_t src1Step,
                                                    const uint8_t* pSrc2, int32_t src2Step,

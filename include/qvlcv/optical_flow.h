@@ -14,12 +14,12 @@ typedef struct QvlOptFlowPyrLKState QvlOptFlowPyrLKState;
  * The bytes of a state for windows of winSize x winSize pixels and images of dataType: QVL_8U, QVL_16U or
  * QVL_32F. `hint` has no effect.
  *
- * `roi` bounds the memory, not the images. A level that is both narrower and lower than `roi` gets its
- * derivatives once for all points; on the larger levels they are computed for each window. The two ways round
- * differently. The second is no slower, so 1 x 1 is a good choice.
+ * `roi` does not limit the size of the images; it only chooses how derivatives are computed. A level whose
+ * width and height are both below those of `roi` gets them once for all points, in the state. On larger
+ * levels they are computed for each window, which rounds differently but is no slower: 1 x 1 is a good
+ * choice.
  *
- * Statuses: QVL_ERR_SIZE (winSize or roi below 1), QVL_ERR_DATA_TYPE, QVL_ERR_NULL_PTR, QVL_ERR_SIZE (too
- * many bytes).
+ * Statuses: QVL_ERR_SIZE (winSize or roi below 1), QVL_ERR_DATA_TYPE, QVL_ERR_NULL_PTR.
  */
 QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLKGetSize(int32_t winSize, QvlSize roi, QvlDataType dataType,
                                                        int32_t hint, int32_t* pStateSize);
@@ -28,7 +28,8 @@ QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLKGetSize(int32_t winSize, QvlSize 
  * Builds the state in pStateBuf, which has the size reported for the same arguments, and stores that address
  * in *ppState.
  *
- * Statuses: QVL_ERR_SIZE (winSize or roi below 1), QVL_ERR_NULL_PTR, QVL_ERR_SIZE (too many bytes).
+ * Statuses: QVL_ERR_SIZE (winSize or roi below 1), QVL_ERR_NULL_PTR, QVL_ERR_SIZE (arguments that the size
+ * query refuses).
  */
 QVL_API QvlStatus QVL_CALL qvliOpticalFlowPyrLKInit_8u_C1R(QvlOptFlowPyrLKState** ppState, QvlSize roi,
                                                            int32_t winSize, int32_t hint, uint8_t* pStateBuf);
@@ -53,25 +54,25 @@ enum { QVL_OPT_FLOW_MAX_LEVEL = 126 };
  *     | sum Ix Ix   sum Ix Iy |       | sum Ix (I - J) |
  *     | sum Ix Iy   sum Iy Iy | d  =  | sum Iy (I - J) |
  *
- * until a step is shorter than `threshold` pixels of that level, two steps cancel each other, or maxIter
- * steps are done.
+ * This is repeated until d is shorter than `threshold` pixels of that level, two successive moves cancel each
+ * other, or maxIter iterations are done.
  *
  * pNext is read and written. It holds the first estimates (a copy of pPrev if there are none) and receives
  * the positions found.
  *
  * pStatus receives 0 for a point that was tracked, and l + 1 for one that was lost on level l: its windows
- * have no part in common, or the determinant is below DBL_EPSILON, as in a flat region. Status 0 does not say
- * that the steps converged or that the position lies inside the image; judge it by pError.
+ * have no part in common, or the determinant is below DBL_EPSILON, as in a flat area. Status 0 does not say
+ * that the iteration converged or that the position lies inside the image; judge it by pError.
  *
- * pError receives the root mean square of I - J in pixel values, before the last step and without the last
- * column and row of the sums; 0 for a lost point.
+ * pError receives the root mean square of I - J in pixel values, before the last move and without the last
+ * column and row of the summed part; 0 for a lost point.
  *
  * A point whose windows have no part in common gets its last estimate in pNext. For other lost points pNext
  * holds the first estimate or that of a smaller level.
  *
  * The entries 0 .. maxLev of both pyramids must exist. Their `level` is not read, and qvliPyramidInit may
- * make fewer levels than it was asked for. Sizes and scales are those of pPyr1 for both. The records of
- * qvliPyramidInit_L are not accepted.
+ * make fewer levels than it was asked for. Sizes and scales are those of pPyr1 for both. Do not pass a
+ * QvlPyramidL; that is not detected.
  *
  * A level with a null image, a bad size or a bad step is no error of the call: the points that reach it get a
  * status above 0. If it is a level of pPyr1 that is smaller than the ROI of the state, their pError may be

@@ -14,7 +14,7 @@ QVL_BEGIN_DECLS
  *   v <= 0 and no neighbour is smaller.
  *
  * So every pixel of a plateau is a peak. Floats that differ by FLT_MIN or less count as equal; a NaN is no
- * peak and keeps no neighbour from being one. When the list is full the search ends, with QVL_OK.
+ * peak and keeps no neighbour from being one. After maxPeakCount peaks the search ends, with QVL_OK.
  *
  * norm: QVL_NORM_INF compares with all 8 neighbours, QVL_NORM_L1 with 4. `border` rows and columns along each
  * edge of the ROI are not examined: at least 1, at most half of the width and of the height. Positions count
@@ -32,8 +32,7 @@ QVL_API QvlStatus QVL_CALL qvliFindPeaks3x3_32s_C1R(const int32_t* pSrc, int32_t
                                                     int32_t* pPeakCount, QvlNorm norm, int32_t border,
                                                     uint8_t* pBuffer);
 
-/* The size of the work buffer. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also for more than 2^31 - 1 bytes).
- */
+/* The size of the work buffer. Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE. */
 QVL_API QvlStatus QVL_CALL qvliFindPeaks3x3GetBufferSize_32f_C1R(int32_t roiWidth, int32_t* pBufferSize);
 QVL_API QvlStatus QVL_CALL qvliFindPeaks3x3GetBufferSize_32s_C1R(int32_t roiWidth, int32_t* pBufferSize);
 

@@ -1,5 +1,5 @@
 /*
- * Image pyramids: the sizes of the levels, and the record that lists them. layer_down.h and layer_up.h make
+ * Image pyramids: the sizes of the levels, and the struct that lists them. layer_down.h and layer_up.h make
  * the images.
  *
  * The rate is the factor by which a level is larger than the next: more than 1 and at most 10, else
@@ -16,7 +16,7 @@
 
 QVL_BEGIN_DECLS
 
-/* The `mode` of the layer states: values between pixels are interpolated linearly. There is no other. */
+/* The only `mode` of the layers' Init functions: values between pixels are interpolated linearly. */
 enum { QVL_PYRAMID_LINEAR = 2 };
 
 /*
@@ -56,8 +56,8 @@ QVL_API QvlStatus QVL_CALL qvliGetPyramidUpROI_L(QvlSizeL srcRoi, QvlSizeL* pDst
  *                                     pyramid->pImage[i], pyramid->pStep[i], roi[i], layerDownState);
  *     }
  *
- * The record lies at the very start of its buffer, so a buffer aligned for pointers lets the caller read it
- * as a struct. The arrays lie in the same buffer: it must not be moved or copied.
+ * The struct lies at the very start of its buffer, so a buffer aligned for pointers lets the caller read it
+ * directly. The arrays lie in the same buffer: it must not be moved or copied.
  */
 typedef struct QvlPyramid {
     void** pImage;   /* the first pixel of each level; null after Init */
@@ -69,7 +69,7 @@ typedef struct QvlPyramid {
 } QvlPyramid;
 
 /*
- * What qvliPyramidInit_L builds: cast its result to this type. Nothing in the record tells the two forms
+ * What qvliPyramidInit_L builds: cast its result to this type. Nothing in the struct tells the two forms
  * apart, and optical flow reads the 32-bit form only.
  */
 typedef struct QvlPyramidL {
@@ -88,14 +88,17 @@ QVL_LAYOUT(pyramid_l, sizeof(QvlPyramidL) == 48 && offsetof(QvlPyramidL, level) 
  * The bytes for a pyramid whose level 0 has the size roi, and for a work buffer that is free again after
  * Init. `level`, 1 or more, is the index of the smallest level wanted; the pyramid ends earlier where it
  * reaches 1 x 1.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (level, rate), QVL_ERR_SIZE (too many bytes).
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_BAD_ARG (level, rate).
  */
 QVL_API QvlStatus QVL_CALL qvliPyramidGetSize(int32_t* pPyrSize, int32_t* pBufferSize, int32_t level,
                                               QvlSize roi, float rate);
 QVL_API QvlStatus QVL_CALL qvliPyramidGetSize_L(int64_t* pPyrSize, int64_t* pBufferSize, int32_t level,
                                                 QvlSizeL roi, float rate);
 
-/* Builds the record in pPyrBuf and stores that address in *ppPyr. Statuses: those of the size query. */
+/*
+ * Builds the QvlPyramid in pPyrBuf and stores that address in *ppPyr.
+ * Statuses: those of the size query.
+ */
 QVL_API QvlStatus QVL_CALL qvliPyramidInit(QvlPyramid** ppPyr, int32_t level, QvlSize roi, float rate,
                                            uint8_t* pPyrBuf, uint8_t* pBuffer);
 QVL_API QvlStatus QVL_CALL qvliPyramidInit_L(QvlPyramid** ppPyr, int32_t level, QvlSizeL roi, float rate,

@@ -11,16 +11,16 @@ QVL_BEGIN_DECLS
  *
  * sum and sq are the sums of the n = rect.width x rect.height pixels of `rect`, moved by (i, j), and of their
  * squares. They are read from the integral at pSrc and the squared integral at pSqr, which must have
- * rect.x + rect.width + roi.width columns and rect.y + rect.height + roi.height rows. The rows are not
- * tested.
+ * rect.x + rect.width + roi.width columns and rect.y + rect.height + roi.height rows. The number of rows is
+ * not tested.
  *
  * The variance is a difference of large numbers, and all forms round some of them to float: a flat area may
  * give a small deviation instead of 0. A NaN variance gives 0. An integer integral may have wrapped, but the
  * sum of one rectangle must fit int32. Integer results are rounded half up and saturate; any scaleFactor is
  * accepted. The destination must not overlap the integrals.
  *
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE; QVL_ERR_STEP, also for an integral with too few columns;
- * QVL_ERR_STEP_ALIGN; last QVL_ERR_SIZE for a rect with x or y below 0, or width or height below 1.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP (also an integral with too few columns),
+ * QVL_ERR_STEP_ALIGN, QVL_ERR_SIZE (a rect with x or y below 0, or width or height below 1).
  */
 QVL_API QvlStatus QVL_CALL qvliRectStdDev_32f_C1R(const float* pSrc, int32_t srcStep, const double* pSqr,
                                                   int32_t sqrStep, float* pDst, int32_t dstStep, QvlSize roi,
@@ -44,6 +44,8 @@ QVL_API QvlStatus QVL_CALL qvliRectStdDev_32s_C1RSfs(const int32_t* pSrc, int32_
  * x + y + width + height + roi.height rows. The left corner lies in column x - y - height + i. A negative
  * column is not refused: it is read to the left of pSrc and pSqr, which must then point into larger
  * integrals.
+ *
+ * Statuses as above.
  */
 QVL_API QvlStatus QVL_CALL qvliTiltedRectStdDev_32f_C1R(const float* pSrc, int32_t srcStep,
                                                         const double* pSqr, int32_t sqrStep, float* pDst,

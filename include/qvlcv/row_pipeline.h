@@ -9,14 +9,15 @@ QVL_BEGIN_DECLS
 /*
  * ppDst[y][x] = sum over t of pKernel[t] * src(x - xAnchor + t, y) / divisor
  *
- * Every row of the source is filtered and written to a row of the caller's: ppDst holds one pointer for each
- * row of the ROI. Rows filtered into a few buffers of their own are what the column pipeline
- * (column_pipeline.h) takes, so an image can be filtered strip by strip.
+ * ppDst holds one pointer for each row of the ROI, to where its result is written. The column pipeline
+ * (column_pipeline.h) takes such row pointers, so an image can be filtered strip by strip through a few row
+ * buffers.
  *
- * pKernel has kernelSize taps; tap xAnchor, 0 .. kernelSize - 1, lies over the output pixel. Pixels beyond
- * the ends of a row: replicate, mirror or constant with any sides in memory, or QVL_BORDER_IN_MEMORY; the
- * border value, one or a pointer to one for each channel, counts for QVL_BORDER_CONSTANT only. Destination
- * rows may not overlap the source.
+ * pKernel has kernelSize taps; tap xAnchor, 0 .. kernelSize - 1, lies over the output pixel. Destination rows
+ * must not overlap the source.
+ *
+ * borderType: replicate, mirror or constant with any sides in memory, or QVL_BORDER_IN_MEMORY. The border
+ * value, in the C3 forms a pointer to one for each channel, is used for QVL_BORDER_CONSTANT only.
  *
  * In a row shorter than the kernel, a mirror at one end can cross the row and pass its other end. If that
  * side is in memory it is read there, but no further than the kernel itself reaches on that side (xAnchor
@@ -25,8 +26,8 @@ QVL_BEGIN_DECLS
  * row.
  *
  * Integer results are saturated. The division multiplies by the divisor's reciprocal, rounded to a float, so
- * a truncated result can be 1 too low: 41 / 41 gives 0.
- * "Rounded to nearest" assumes the default floating-point rounding mode: the caller's mode is used.
+ * a truncated result can be 1 too low: 41 / 41 gives 0. "Rounded to nearest" follows the caller's rounding
+ * mode.
  *
  * Statuses, in this order (16s_C3R and 8u16s_C1R check the border before the divisor):
  *
@@ -37,13 +38,13 @@ QVL_BEGIN_DECLS
  *   QVL_ERR_ANCHOR       xAnchor outside the kernel
  *   QVL_ERR_STEP, QVL_ERR_STEP_ALIGN
  *   QVL_ERR_BAD_ARG      a divisor of 0; for 16u also a negative one
- *   QVL_ERR_BORDER       another border than those above
+ *   QVL_ERR_BORDER
  *   QVL_ERR_SIZE         a kernel so long that the size query refuses it
  */
 
 /*
- * The bytes of pBuffer, the same for every ROI.
- * Statuses: QVL_ERR_NULL_PTR; QVL_ERR_SIZE, also for kernelSize < 1 and a result beyond 2^31 - 1.
+ * The size of the work buffer, the same for every ROI.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also kernelSize < 1).
  */
 QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipelineGetBufferSize_16s_C1R(QvlSize roi, int32_t kernelSize,
                                                                             int32_t* pBufferSize);
@@ -71,8 +72,8 @@ QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipelineGetBufferSize_Low_16s_C3R(
 /*
  * Signed 16-bit and 8-bit sources: the middle of a row is rounded to nearest, the outputs near its ends are
  * rounded toward zero. A row of ones with the taps 1 1 1 and the divisor 2 gives 1 2 2 ... 2 1. The ends are
- * the outputs whose kernel leaves the row; some forms count a few outputs next to the right end, or all of a
- * row that is hardly longer than the kernel, among them.
+ * the outputs whose kernel leaves the row. Some forms also round toward zero a few more outputs at the right
+ * end, or all of a row that is hardly longer than the kernel.
  */
 QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipeline_16s_C1R(const int16_t* pSrc, int32_t srcStep,
                                                                int16_t* const* ppDst, QvlSize roi,
@@ -126,9 +127,12 @@ QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipeline_32f_C3R(const float* pSrc
                                                                const float* pBorderValue, uint8_t* pBuffer);
 
 /*
- * 16-bit arithmetic, for sums that fit 16 bits: sum * (16384 / divisor) / 16384, the inner quotient rounded
- * toward zero, the outer one down. A divisor beyond 16384 gives 0. Larger sums wrap around, to 16 bits in the
- * middle of a row and to 32 bits near its ends.
+ * The Low forms use 16-bit arithmetic and are meant for sums that fit 16 bits:
+ *
+ *     result = floor(sum * trunc(16384 / divisor) / 16384)
+ *
+ * A divisor beyond 16384 gives 0. Larger sums wrap around, to 16 bits in the middle of a row and to 32 bits
+ * near its ends.
  */
 QVL_API QvlStatus QVL_CALL qvliFilterRowBorderPipeline_Low_16s_C1R(const int16_t* pSrc, int32_t srcStep,
                                                                    int16_t* const* ppDst, QvlSize roi,

@@ -15,7 +15,7 @@ QVL_BEGIN_DECLS
  *
  * The step is not tested: it must hold a row and be a multiple of the element size.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the buffer would need more than 2^31 - 1 bytes),
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the work buffer would need more than 2^31 - 1 bytes),
  * QVL_ERR_NORM (norm is not QVL_NORM_L1).
  */
 QVL_API QvlStatus QVL_CALL qvliMarkSpeckles_8u_C1IR(uint8_t* pSrcDst, int32_t srcDstStep, QvlSize roi,
@@ -32,9 +32,9 @@ QVL_API QvlStatus QVL_CALL qvliMarkSpeckles_32f_C1IR(float* pSrcDst, int32_t src
                                                      float maxPixDiff, QvlNorm norm, uint8_t* pBuffer);
 
 /*
- * The size of pBuffer in bytes.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the size would be more than 2^31 - 1),
- * QVL_ERR_DATA_TYPE (not QVL_8U, QVL_16U, QVL_16S or QVL_32F), QVL_ERR_SINGLE_CHANNEL (numChannels is not 1).
+ * The size of the work buffer.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_DATA_TYPE (not QVL_8U, QVL_16U, QVL_16S or QVL_32F),
+ * QVL_ERR_SINGLE_CHANNEL.
  */
 QVL_API QvlStatus QVL_CALL qvliMarkSpecklesGetBufferSize(QvlSize roi, QvlDataType dataType,
                                                          int32_t numChannels, int32_t* pBufferSize);

@@ -13,8 +13,8 @@ QVL_BEGIN_DECLS
  *               +      fy  ((1 - fx) src(x, y + 1) + fx src(x + 1, y + 1))
  *
  * The 8u and 8u16u forms use integer weights in units of 2^-14 and round halves up. 8u16u multiplies the
- * result by 2^-scaleFactor before it rounds, and saturates: -8 fills the 16 bits. The other forms compute in
- * float; 16u rounds in the caller's rounding mode.
+ * result by 2^-scaleFactor before it rounds, and saturates: a scaleFactor of -8 uses the whole 16-bit range.
+ * The other forms compute in float; 16u rounds in the caller's rounding mode.
  *
  * Source and destination must not overlap.
  */

@@ -28,47 +28,50 @@
 #    define QVL_END_DECLS
 #endif
 
-/* Stops the compiler when a record that callers share with the library does not lie as expected. */
+/* A compile-time check that a struct has the same layout for the caller as for the library. */
 #define QVL_LAYOUT(name, holds) typedef char qvl_layout_##name[(holds) ? 1 : -1]
 
-/* What a function reports. Below 0: an error, nothing useful was written. Above 0: a warning. */
+/*
+ * What a function reports. Below 0: an error, nothing useful was written. Above 0: a warning. qvlcv.h tells
+ * the usual causes, and each function the others.
+ */
 typedef int32_t QvlStatus;
 enum {
     QVL_OK = 0,
 
-    QVL_WARN_NO_PIXEL = 1,        /* the mask selects no pixel */
-    QVL_WARN_ZERO_DIVISOR = 2,    /* the reference of a relative norm is 0 */
-    QVL_WARN_SQRT_NEGATIVE = 3,   /* square root of a negative value */
-    QVL_WARN_SIZE_OVERFLOW = 12,  /* a buffer size beyond 2^31 - 1 */
-    QVL_WARN_TOO_MANY_ITEMS = 33, /* more items qualify than the output holds */
-    QVL_WARN_ASYMMETRIC_KERNEL = 38,
-    QVL_WARN_ROI_CLIPPED = 48, /* the ROI does not lie wholly inside the image */
+    QVL_WARN_NO_PIXEL = 1,           /* the mask selects no pixel */
+    QVL_WARN_ZERO_DIVISOR = 2,       /* the reference of a relative norm is 0 */
+    QVL_WARN_SQRT_NEGATIVE = 3,      /* internal: no exported function returns it */
+    QVL_WARN_SIZE_OVERFLOW = 12,     /* a work buffer of more than 2^31 - 1 bytes (Hough lines only) */
+    QVL_WARN_TOO_MANY_ITEMS = 33,    /* more items qualify than the output holds */
+    QVL_WARN_ASYMMETRIC_KERNEL = 38, /* the kernel was made symmetric */
+    QVL_WARN_ROI_CLIPPED = 48,       /* the ROI does not lie wholly inside the image */
 
-    QVL_ERR_BAD_ARG = -5,
-    QVL_ERR_SIZE = -6, /* a width or height below 1, or a size that the result cannot hold */
-    QVL_ERR_EMPTY_RANGE = -7,
-    QVL_ERR_NULL_PTR = -8,
-    QVL_ERR_DIV_BY_ZERO = -10,
-    QVL_ERR_OUT_OF_RANGE = -11,
-    QVL_ERR_BAD_SPEC = -13, /* the prepared object does not belong to this call */
-    QVL_ERR_MODE = -14,
-    QVL_ERR_STEP = -16, /* a step shorter than a row */
-    QVL_ERR_THRESHOLD = -19,
-    QVL_ERR_OPTION = -22,
-    QVL_ERR_MASK_SIZE = -33,
-    QVL_ERR_ANCHOR = -34,
-    QVL_ERR_CHANNELS = -47,
-    QVL_ERR_DIVISOR = -51,
-    QVL_ERR_COI = -52, /* a channel of interest other than 1, 2, 3 */
-    QVL_ERR_SINGLE_CHANNEL = -53,
-    QVL_ERR_METRIC = -56,
-    QVL_ERR_DATA_TYPE = -59,
-    QVL_ERR_STEP_ALIGN = -108, /* a step that is no multiple of the element size */
-    QVL_ERR_BORDER = -225,
-    QVL_ERR_NORM = -229,
-    QVL_ERR_FILTER_TYPE = -230,
-    QVL_ERR_SIZE_64 = -232,  /* a 64-bit size beyond 2^31 - 1 where the operation ends there */
-    QVL_ERR_IN_PLACE = -9998 /* source and destination are the same and may not be */
+    QVL_ERR_BAD_ARG = -5,         /* an invalid argument; the function tells which */
+    QVL_ERR_SIZE = -6,            /* a size or a count that is too small or too large */
+    QVL_ERR_EMPTY_RANGE = -7,     /* a low limit above its high limit */
+    QVL_ERR_NULL_PTR = -8,        /* a null pointer */
+    QVL_ERR_DIV_BY_ZERO = -10,    /* internal: no exported function returns it */
+    QVL_ERR_OUT_OF_RANGE = -11,   /* a point outside the ROI, or a number outside its range */
+    QVL_ERR_BAD_SPEC = -13,       /* a spec or state that was not prepared for this call */
+    QVL_ERR_MODE = -14,           /* a mode or an algorithm that the function does not have */
+    QVL_ERR_STEP = -16,           /* a step that is too short */
+    QVL_ERR_THRESHOLD = -19,      /* a threshold that is negative or a NaN */
+    QVL_ERR_OPTION = -22,         /* internal: no exported function returns it */
+    QVL_ERR_MASK_SIZE = -33,      /* a QvlMaskSize that the function does not take */
+    QVL_ERR_ANCHOR = -34,         /* an anchor outside the kernel or the structuring element */
+    QVL_ERR_CHANNELS = -47,       /* a number of channels that the function does not take */
+    QVL_ERR_DIVISOR = -51,        /* a divisor of 0 */
+    QVL_ERR_COI = -52,            /* a channel of interest other than 1, 2, 3 */
+    QVL_ERR_SINGLE_CHANNEL = -53, /* a number of channels other than 1 */
+    QVL_ERR_METRIC = -56,         /* a cost of a distance transform that is not positive */
+    QVL_ERR_DATA_TYPE = -59,      /* a QvlDataType that the function does not take */
+    QVL_ERR_STEP_ALIGN = -108,    /* a step that is no multiple of the element size */
+    QVL_ERR_BORDER = -225,        /* a QvlBorderType that the function does not take */
+    QVL_ERR_NORM = -229,          /* a norm that the function does not take */
+    QVL_ERR_FILTER_TYPE = -230,   /* a QvlFilterType that the function does not take */
+    QVL_ERR_SIZE_64 = -232,       /* a size or a step beyond the function's limit of 32 bits */
+    QVL_ERR_IN_PLACE = -9998      /* source and destination are the same and may not be */
 };
 
 typedef struct QvlSize {
@@ -91,7 +94,7 @@ typedef struct QvlRect {
     int32_t x, y, width, height;
 } QvlRect;
 
-/* The line x cos(theta) + y sin(theta) = rho, or a step in both. theta is in radians. */
+/* The line x cos(theta) + y sin(theta) = rho, or the resolution of a Hough transform. theta is in radians. */
 typedef struct QvlRhoTheta {
     float rho, theta;
 } QvlRhoTheta;
@@ -116,16 +119,20 @@ enum {
 };
 
 /*
- * What a neighbourhood reads beyond the edge of the region: one kind, and for each side that has real pixels
- * beyond it the flag that says so (QVL_BORDER_REPLICATE | QVL_BORDER_TOP_IN_MEMORY). Each family tells which
- * codes it accepts.
+ * What a filter reads beyond the edge of the ROI. A code is one kind of border, combined with a flag for each
+ * side that is "in memory": there the ROI is part of a larger image, whose pixels are read instead, as far as
+ * the kernel reaches. For the top tile of an image, for example:
+ *
+ *     QVL_BORDER_REPLICATE | QVL_BORDER_BOTTOM_IN_MEMORY
+ *
+ * QVL_BORDER_IN_MEMORY needs no kind. Each family tells which codes it accepts.
  */
 typedef int32_t QvlBorderType;
 enum {
-    QVL_BORDER_REPLICATE = 1, /* the edge pixel again and again: a a a | a b c */
-    QVL_BORDER_MIRROR = 3,    /* reflected, the edge pixel not repeated:  c b | a b c */
-    QVL_BORDER_NEUTRAL = 5,   /* morphology: the value that changes nothing */
-    QVL_BORDER_CONSTANT = 6,  /* a value given beside the code */
+    QVL_BORDER_REPLICATE = 1, /* the edge pixel repeated:                a a | a b c */
+    QVL_BORDER_MIRROR = 3,    /* reflected, the edge pixel not repeated: c b | a b c */
+    QVL_BORDER_NEUTRAL = 5,   /* morphology: pixels outside never decide the result */
+    QVL_BORDER_CONSTANT = 6,  /* the argument borderValue or pBorderValue */
 
     QVL_BORDER_TOP_IN_MEMORY = 0x10,
     QVL_BORDER_BOTTOM_IN_MEMORY = 0x20,
@@ -141,11 +148,11 @@ enum {
     QVL_BORDER_FIRST_PASS_IN_MEMORY = 0xF00
 };
 
-/* Fixed masks. */
+/* The size of a fixed filter kernel: the argument `mask` of the filters and detectors. */
 typedef int32_t QvlMaskSize;
 enum { QVL_MASK_3X3 = 33, QVL_MASK_5X5 = 55 };
 
-/* The derivative kernel of the corner and edge detectors. */
+/* The derivative kernel of canny.h and harris.h. eigen.h has codes of its own. */
 typedef int32_t QvlFilterType;
 enum {
     QVL_FILTER_SOBEL = 2,             /* 3 x 3 or 5 x 5 */
@@ -153,7 +160,10 @@ enum {
     QVL_FILTER_CENTRAL_DIFFERENCE = 8 /* 3 x 3, without smoothing */
 };
 
-/* Norms, and with them neighbourhoods: 0 counts the eight neighbours of a pixel, 1 the four. */
+/*
+ * Norms. Where a norm chooses a neighbourhood, QVL_NORM_INF means the 8 neighbours of a pixel and QVL_NORM_L1
+ * the 4 horizontal and vertical ones. canny.h has codes of its own.
+ */
 typedef int32_t QvlNorm;
 enum { QVL_NORM_INF = 0, QVL_NORM_L1 = 1, QVL_NORM_L2 = 2 };
 

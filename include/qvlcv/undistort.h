@@ -19,7 +19,7 @@ QVL_BEGIN_DECLS
  */
 
 /*
- * The size of pBuffer for the functions below. That buffer is optional: pBuffer may be null, with the same
+ * The size of the work buffer of the functions below. It is optional: pBuffer may be null, with the same
  * results and the same speed.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE.
@@ -31,8 +31,8 @@ QVL_API QvlStatus QVL_CALL qvliUndistortGetSize(QvlSize roi, int32_t* pBufSize);
  *
  * A pixel is written only if 0 <= sx < roi.width - 1 and 0 <= sy < roi.height - 1. All others keep their
  * values: even without any distortion, the last column and the last row do. Positions and sums are floats
- * rounded toward zero, so they may differ from those of the maps in their last bits. Source and destination
- * must not overlap.
+ * rounded toward zero, so they may differ from those of qvliCreateMapCameraUndistort in their last bits.
+ * Source and destination must not overlap.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_BAD_ARG (fx or fy is 0
  * or a NaN).

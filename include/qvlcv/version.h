@@ -20,7 +20,7 @@ QVL_LAYOUT(version_cpu, offsetof(QvlLibraryVersion, cpuCode) == 16);
 QVL_LAYOUT(version_name, offsetof(QvlLibraryVersion, libraryName) == 24);
 QVL_LAYOUT(version_date, offsetof(QvlLibraryVersion, buildDateText) == 40);
 
-/* The constant record of this build; the same address on every call, never to be freed. */
+/* The version of this build; the same address on every call, never to be freed. */
 QVL_API const QvlLibraryVersion* QVL_CALL qvlcvGetLibVersion(void);
 
 QVL_END_DECLS

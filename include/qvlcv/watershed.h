@@ -27,19 +27,19 @@ enum { QVL_WATERSHED_NORM_EUCLIDEAN = 3 };
  *
  *   QVL_NORM_INF                   8 neighbours, all steps of the same length
  *   QVL_NORM_L1                    4 neighbours
- *   QVL_NORM_L2                    8 neighbours, straight and diagonal steps as 11 to 15; raster only
+ *   QVL_NORM_L2                    8 neighbours, straight and diagonal steps cost 11 and 15; raster only
  *   QVL_WATERSHED_NORM_EUCLIDEAN   4 neighbours, an estimate of the Euclidean distance; raster only
  *
  * 8-bit sources take either algorithm. Float sources take QVL_WATERSHED_RASTER only, and read a NaN as the
- * lowest level. The algorithms, and the 8-bit and float forms, may decide ties differently. Where both line
- * bits are set, raster floods follow LINES_4 on 8-bit and LINES_8 on float sources; queue floods follow
- * LINES_8 between markers and LINES_4 elsewhere.
+ * lowest level. The algorithms, and the 8-bit and float forms, may decide ties differently. If both line bits
+ * are set, the raster algorithm follows LINES_4 on 8-bit and LINES_8 on float sources; the queue algorithm
+ * follows LINES_8 between markers and LINES_4 elsewhere.
  *
  * The time of the queue algorithm is proportional to the number of pixels. The raster algorithm needs another
  * pass wherever the water must turn from down to up or back, so in a maze it can take a hundred times as long
  * as in a photograph.
  *
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the buffer would need more than 2^31 - 1 bytes),
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the work buffer would need more than 2^31 - 1 bytes),
  * QVL_ERR_STEP, QVL_ERR_STEP_ALIGN, QVL_ERR_MODE (QVL_WATERSHED_QUEUE with a float source), QVL_ERR_BAD_ARG
  * (`flag` names no algorithm, or the algorithm does not take the norm).
  */
@@ -56,8 +56,8 @@ QVL_API QvlStatus QVL_CALL qvliSegmentWatershed_32f16u_C1IR(const float* pSrc, i
                                                             uint8_t* pBuffer);
 
 /*
- * The size of pBuffer in bytes, for any norm and flag.
- * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE (also when the size would be more than 2^31 - 1).
+ * The size of the work buffer, for any norm and flag.
+ * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE.
  */
 QVL_API QvlStatus QVL_CALL qvliSegmentWatershedGetBufferSize_8u_C1R(QvlSize roiSize, int32_t* pBufferSize);
 QVL_API QvlStatus QVL_CALL qvliSegmentWatershedGetBufferSize_8u16u_C1R(QvlSize roiSize, int32_t* pBufferSize);
