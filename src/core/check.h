@@ -1,4 +1,4 @@
-// The argument tests at the front of every export.
+// The argument checks at the front of every export.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +8,7 @@
 
 namespace qvl {
 
-// A sequence of argument tests. The first that fails gives the status.
+// A sequence of argument checks. The first that fails gives the status.
 //
 //     Check check;
 //     check.notNull(pSrc, pDst);
@@ -16,7 +16,7 @@ namespace qvl {
 //     check.steps(roi.width, sizeof(T), srcStep, dstStep);
 //     if (check.failed()) return check.status();
 //
-// A test that reads through a pointer tested above it is given to `require` as a lambda: it runs only when
+// A check that reads through a pointer checked above it is given to `require` as a lambda: it runs only when
 // all before it have passed.
 class Check {
   public:
@@ -37,7 +37,7 @@ class Check {
 
     // Every step holds a row of `width` pixels.
     constexpr void steps(int64_t width, int64_t pixelBytes, std::integral auto... steps) {
-        // 128 bits hold the product of any arguments, also of those that an earlier test has refused.
+        // 128 bits hold the product of any arguments, also of those that an earlier check has refused.
         const auto rowBytes = static_cast<__int128>(width) * pixelBytes;
         require(((steps >= rowBytes) && ...), QVL_ERR_STEP);
     }
@@ -49,7 +49,7 @@ class Check {
     constexpr bool failed() const { return status_ != QVL_OK; }
     constexpr QvlStatus status() const { return status_; }
 
-    // The end of every size query: writes the size, if all tests have passed and it fits.
+    // The end of every size query: writes the size, if all checks have passed and it fits.
     template <std::signed_integral Int>
     constexpr QvlStatus report(Bytes size, Int* pSize) const {
         return failed() ? status_ : qvl::report(size, pSize);
@@ -69,7 +69,7 @@ class Check {
 };
 
 // The whole size query of an operation whose buffer depends on the size of the ROI alone.
-constexpr QvlStatus reportForRegion(Size roi, Bytes size, int32_t* pSize) {
+constexpr QvlStatus reportForRoi(Size roi, Bytes size, int32_t* pSize) {
     Check check;
     check.notNull(pSize);
     check.size(roi);

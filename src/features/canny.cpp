@@ -193,7 +193,7 @@ CANNY_L(qvliCanny_16s8u_C1R_L, int16_t)
 CANNY_L(qvliCanny_32f8u_C1R_L, float)
 
 QvlStatus qvliCannyGetSize(QvlSize roi, int32_t* pBufferSize) {
-    return reportForRegion(roi, sizeFromDerivatives(roi), pBufferSize);
+    return reportForRoi(roi, sizeFromDerivatives(roi), pBufferSize);
 }
 
 QvlStatus qvliCannyGetSize_L(QvlSizeL roi, int64_t* pBufferSize) {

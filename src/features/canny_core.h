@@ -43,7 +43,7 @@ class EdgeMap {
             return loadAt<V>(state) == candidate &&
                    largestAround<V>(state - stride, state, state + stride) == edge;
         };
-        forEachWhere<uint8_t>(roi_.height * stride_ - 2, touchesEdge, [&](int64_t i) {
+        eachWhere<uint8_t>(roi_.height * stride_ - 2, touchesEdge, [&](int64_t i) {
             if (first[i] == candidate) flood(Position(first + i - states_), stack);
         });
     }

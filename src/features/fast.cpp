@@ -29,19 +29,19 @@ struct Spec {
 constexpr int specAlignment = 8;
 
 // The columns and rows of the image that a call works on; the ends are not included.
-struct Region {
+struct Bounds {
     int64_t left, top, right, bottom;
 
     int64_t width() const { return right - left; }
     int64_t height() const { return bottom - top; }
 };
 
-// The scores and types of three consecutive rows of a region, with one more pixel on each side.
+// The scores and types of three consecutive rows of the ROI, with one more pixel on each side.
 class ScoreRows {
   public:
     ScoreRows(uint8_t* buffer, int64_t width) : buffer_(buffer), length_(width + 2) {}
 
-    // Row y of the image, from -1 on. Element 0 is the first column of the region.
+    // Row y of the image, from -1 on. Element 0 is the first column of the ROI.
     uint8_t* scores(int64_t y) const { return buffer_ + (y + 1) % 3 * length_ + 1; }
     uint8_t* types(int64_t y) const { return scores(y) + 3 * length_; }
     void clearScores(int64_t y) const { std::fill_n(scores(y) - 1, length_, 0); }
@@ -58,7 +58,7 @@ Bytes bufferSize(int64_t width) { return Bytes(width) * 6 + 636; }
 int32_t reportedCount(int64_t count) { return int32_t(std::min<int64_t>(count, INT32_MAX)); }
 
 // Returns the number of corners.
-int32_t detect(View<const uint8_t> src, View<uint8_t> cornerMap, View<uint8_t> scoreMap, Region roi,
+int32_t detect(View<const uint8_t> src, View<uint8_t> cornerMap, View<uint8_t> scoreMap, Bounds roi,
                const Spec& spec, uint8_t* buffer) {
     const CircleOffsets circle(*circleOfRadius(spec.radius), src.step);
     const SegmentTest segmentTest(circle, spec.arcLength, uint8_t(std::clamp(spec.threshold, 0, 255)));
@@ -68,7 +68,7 @@ int32_t detect(View<const uint8_t> src, View<uint8_t> cornerMap, View<uint8_t> s
 
     // Suppression needs the scores of one more pixel around the ROI. No circle may leave the image.
     const int64_t reach = suppress ? 1 : 0, radius = spec.radius;
-    const Region tested{std::max(roi.left - reach, radius), std::max(roi.top - reach, radius),
+    const Bounds tested{std::max(roi.left - reach, radius), std::max(roi.top - reach, radius),
                         std::min(roi.right + reach, spec.image.width - radius),
                         std::min(roi.bottom + reach, spec.image.height - radius)};
     const ScoreRows rows(buffer, roi.width());
@@ -97,7 +97,7 @@ int32_t detect(View<const uint8_t> src, View<uint8_t> cornerMap, View<uint8_t> s
             if (!suppress) return score != 0;
             return score != 0 && score >= largestAround<V>(above + x, scores + x, below + x);
         };
-        forEachWhere<uint8_t>(roi.width(), isCorner, [&](int64_t x) {
+        eachWhere<uint8_t>(roi.width(), isCorner, [&](int64_t x) {
             cornersOut[x] = uint8_t(types[x] | (orientation ? orientation->bin(pixels + x) : 0));
             if (withScores) scoresOut[x] = scores[x];
             ++count;
@@ -188,7 +188,7 @@ QvlStatus qvliFastNInit(QvlSize imageSize, int32_t radius, int32_t n, int32_t bi
 
 QvlStatus qvliFastNGetBufferSize(const QvlFastNSpec* pSpec, QvlSize roi, int32_t* pBufferSize) {
     if (pSpec == nullptr) return QVL_ERR_NULL_PTR;
-    return reportForRegion(roi, bufferSize(roi.width), pBufferSize);
+    return reportForRoi(roi, bufferSize(roi.width), pBufferSize);
 }
 
 QvlStatus qvliFastN_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pCorner, int32_t cornerStep,
@@ -206,7 +206,7 @@ QvlStatus qvliFastN_8u_C1R(const uint8_t* pSrc, int32_t srcStep, uint8_t* pCorne
     checkCircle(check, spec);
     if (check.failed()) return check.status();
 
-    const Region roi{std::max(roiOffset.x, 0), std::max(roiOffset.y, 0),
+    const Bounds roi{std::max(roiOffset.x, 0), std::max(roiOffset.y, 0),
                      std::min<int64_t>(int64_t{roiOffset.x} + roiSize.width, spec.image.width),
                      std::min<int64_t>(int64_t{roiOffset.y} + roiSize.height, spec.image.height)};
     if (roi.width() <= 0 || roi.height() <= 0) return QVL_WARN_ROI_CLIPPED;
@@ -233,7 +233,7 @@ QvlStatus qvliFastN2DToVec_8u(const uint8_t* pCorner, int32_t cornerStep, const 
     const View cornerMap{pCorner, cornerStep}, scoreMap{pScore, scoreStep};
     int64_t count = 0;
     for (int64_t y = 0; y < roi.height; ++y) {
-        forEachNonZero(cornerMap.row(y), roi.width, [&](int64_t x) {
+        eachNonZero(cornerMap.row(y), roi.width, [&](int64_t x) {
             if (count < maxLen) pDst[count] = describe(x, y, cornerMap, scoreMap, spec);
             ++count;
         });

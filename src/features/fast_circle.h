@@ -118,7 +118,7 @@ class SegmentTest {
         if (count < lanes) {
             for (int64_t x = 0; x < count; ++x) test(threshold_, x);
         } else {
-            // The last vector overlaps the one before it.
+            // The last register overlaps the one before it.
             const Simd<uint8_t> threshold = broadcast(threshold_);
             for (int64_t x = 0; x < count; x += lanes) test(threshold, std::min(x, count - lanes));
         }

@@ -1,7 +1,7 @@
 #include "qvlcv/harris.h"
 
 #include "core/check.h"
-#include "features/harris_size.h"
+#include "features/harris_sizes.h"
 #include "filter/box_mean.h"
 #include "filter/derivatives.h"
 

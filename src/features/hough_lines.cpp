@@ -29,8 +29,7 @@ struct Points {
     Points(View<const uint8_t> src, Size roi, WorkBuffer& work)
         : xBits(std::bit_width(uint64_t(roi.width - 1))), packed(work.take<int32_t>(roi.width * roi.height)) {
         for (int64_t y = 0; y < roi.height; ++y) {
-            forEachNonZero(src.row(y), roi.width,
-                           [&](int64_t x) { packed[count++] = int32_t(y << xBits | x); });
+            eachNonZero(src.row(y), roi.width, [&](int64_t x) { packed[count++] = int32_t(y << xBits | x); });
         }
     }
 
@@ -133,7 +132,7 @@ void findPeaks(const int32_t* before, const int32_t* row, const int32_t* after, 
         return votes > threshold && votes > loadAt<V>(row + rho - 1) && votes >= loadAt<V>(row + rho + 1) &&
                votes > loadAt<V>(before + rho) && votes >= loadAt<V>(after + rho);
     };
-    forEachWhere<int32_t>(rhoCount + 2, isPeak, [&](int64_t i) {
+    eachWhere<int32_t>(rhoCount + 2, isPeak, [&](int64_t i) {
         best.offer({row[i - 1], int32_t(angle), int32_t(i - 1)});
     });
 }
@@ -166,10 +165,10 @@ struct Arguments {
 };
 
 // Only three rows of counters exist at a time: an angle is searched as soon as the next one has its votes.
-QvlStatus findLines(const Arguments& a, const Space& space, const Region& region, Sums sums) {
-    WorkBuffer work(a.buffer);
-    const Points points(a.src, a.roi, work);
-    BestPeaks best(work, a.capacity);
+QvlStatus findLines(const Arguments& args, const Space& space, const Region& region, Sums sums) {
+    WorkBuffer work(args.buffer);
+    const Points points(args.src, args.roi, work);
+    BestPeaks best(work, args.capacity);
     const int64_t length = space.rhoCount + 2 * rowMargin;
     int32_t* counters = work.take<int32_t>(3 * length);
     std::fill_n(counters, 3 * length, 0);
@@ -179,20 +178,20 @@ QvlStatus findLines(const Arguments& a, const Space& space, const Region& region
         std::fill_n(after - rowMargin, length, 0);
     };
 
-    space.forEachAngle([&](int64_t k, double cos, double sin) {
+    space.eachAngle([&](int64_t k, double cos, double sin) {
         startNextRow();
         const float theta = float(k) * space.step.theta;
         if (theta >= region.lowTheta && theta <= region.highTheta) {
-            vote(points, a.roi, space, {int64_t(cos * Direction::one), int64_t(sin * Direction::one)}, sums,
-                 after);
+            vote(points, args.roi, space, {int64_t(cos * Direction::one), int64_t(sin * Direction::one)},
+                 sums, after);
             std::fill(after - rowMargin, after + region.firstRho, 0);
             std::fill(after + region.endRho, after + space.rhoCount + rowMargin, 0);
         }
-        findPeaks(before, row, after, space.rhoCount, k - 1, a.threshold, best);
+        findPeaks(before, row, after, space.rhoCount, k - 1, args.threshold, best);
     });
     startNextRow();
-    findPeaks(before, row, after, space.rhoCount, space.angleCount - 1, a.threshold, best);
-    return best.write(space, a.lines, a.pCount);
+    findPeaks(before, row, after, space.rhoCount, space.angleCount - 1, args.threshold, best);
+    return best.write(space, args.lines, args.pCount);
 }
 
 // The reported size is part of the interface, though less is used.
@@ -201,15 +200,15 @@ Bytes bufferSize(Size roi, const Space& space, int32_t maxLineCount) {
            Bytes(maxLineCount) * 16 + Bytes(space.angleCount - 1) * 8 + 232;
 }
 
-void checkArguments(Check& check, const Arguments& a) {
-    check.notNull(a.src.data, a.lines, a.pCount, a.buffer);
-    check.require(a.src.step >= 1, QVL_ERR_STEP);
-    check.size(a.roi);
-    check.require(a.capacity >= 1, QVL_ERR_SIZE);
-    check.require(
-        isPositive(a.step) && a.step.rho <= float(a.roi.width + a.roi.height) && a.step.theta <= maxTheta,
-        QVL_ERR_BAD_ARG);
-    check.require(a.threshold >= 1, QVL_ERR_BAD_ARG);
+void checkArguments(Check& check, const Arguments& args) {
+    check.notNull(args.src.data, args.lines, args.pCount, args.buffer);
+    check.require(args.src.step >= 1, QVL_ERR_STEP);
+    check.size(args.roi);
+    check.require(args.capacity >= 1, QVL_ERR_SIZE);
+    check.require(isPositive(args.step) && args.step.rho <= float(args.roi.width + args.roi.height) &&
+                      args.step.theta <= maxTheta,
+                  QVL_ERR_BAD_ARG);
+    check.require(args.threshold >= 1, QVL_ERR_BAD_ARG);
 }
 
 // A NaN becomes 0.

@@ -51,7 +51,7 @@ class Accumulator {
     int64_t vote(QvlPoint pixel, int32_t threshold) {
         int64_t bestAngle = noAngle;
         int32_t mostVotes = threshold - 1;
-        forEachCounter(pixel, [&](int64_t angle, int32_t& votes) {
+        eachCounter(pixel, [&](int64_t angle, int32_t& votes) {
             if (++votes <= mostVotes) [[likely]]
                 return;
             mostVotes = votes;
@@ -61,14 +61,14 @@ class Accumulator {
     }
 
     void takeBack(QvlPoint pixel) {
-        forEachCounter(pixel, [](int64_t, int32_t& votes) { --votes; });
+        eachCounter(pixel, [](int64_t, int32_t& votes) { --votes; });
     }
 
   private:
-    // Calls visit(angle, counter) for the lines through a pixel. Their indices are computed in blocks, as
-    // vectors.
+    // Calls visit(angle, counter) for the lines through a pixel. Their indices are computed in blocks, a
+    // loop that vectorises.
     template <class Visit>
-    void forEachCounter(QvlPoint pixel, Visit visit) {
+    void eachCounter(QvlPoint pixel, Visit visit) {
         constexpr int64_t blockSize = 256;
         const float x = float(pixel.x), y = float(pixel.y);
         const int64_t angleCount = space_.angleCount, rhoCount = space_.rhoCount;
@@ -131,7 +131,7 @@ class Pixels {
         for (int64_t y = 0; y < roi.height; ++y) {
             std::copy_n(src.row(y), roi.width, present + y * roi.width);
         }
-        forEachNonZero(present, roi.width * roi.height, [&](int64_t i) { undrawn[count_++] = uint32_t(i); });
+        eachNonZero(present, roi.width * roi.height, [&](int64_t i) { undrawn[count_++] = uint32_t(i); });
     }
 
     // The next pixel that is not yet removed, if there is one.
@@ -260,7 +260,7 @@ QvlStatus qvliHoughProbLineInit_8u32f_C1R(QvlSize roi, QvlRhoTheta step, int32_t
 
     storeAt(pSpec, SpecHeader{step, hint});
     std::byte* normals = reinterpret_cast<std::byte*>(pSpec) + sizeof(SpecHeader);
-    space.forEachAngle([&](int64_t k, double cos, double sin) {
+    space.eachAngle([&](int64_t k, double cos, double sin) {
         storeAt(normals + k * sizeof(Normal), Normal{float(cos), float(sin)});
     });
     return QVL_OK;

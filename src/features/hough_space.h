@@ -28,7 +28,7 @@ struct Space {
     // Calls visit(k, cos, sin) for every angle k, with its cosine and sine divided by the step of rho. That
     // the angles are summed as floats shows in the results.
     template <class Visit>
-    void forEachAngle(Visit visit) const {
+    void eachAngle(Visit visit) const {
         const double perStep = 1 / step.rho;
         float theta = 0;
         for (int64_t k = 0; k < angleCount; ++k, theta += step.theta) {

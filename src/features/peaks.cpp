@@ -32,7 +32,7 @@ auto isAbove(V a, V b) {
     }
 }
 
-// Whether a pixel, or each of a vector of pixels, is the extremum that its sign asks for.
+// Whether a pixel, or each pixel of a SIMD register, is the extremum that its sign asks for.
 template <int neighbourCount, class V, class T>
 auto isExtremum(const T* pixel, const Neighbours& neighbour) {
     const V value = loadAt<V>(pixel);
@@ -57,7 +57,7 @@ int32_t listPeaks(View<const T> src, Size roi, int64_t border, T threshold, QvlP
             const auto strong = exceedsInMagnitude(loadAt<V>(row + x), threshold);
             return bitsOf(strong) != 0 ? strong && isExtremum<neighbourCount, V>(row + x, neighbour) : strong;
         };
-        forEachWhere<T>(roi.width - 2 * border, isPeak, [&](int64_t x) {
+        eachWhere<T>(roi.width - 2 * border, isPeak, [&](int64_t x) {
             if (count < capacity) peaks[count++] = {int32_t(border + x), int32_t(y)};
         });
     }
@@ -101,7 +101,7 @@ using namespace qvl;
                             pBuffer);                                                                        \
     }                                                                                                        \
     QvlStatus sizeName(int32_t roiWidth, int32_t* pBufferSize) {                                             \
-        return reportForRegion({roiWidth, 1}, bufferSize(roiWidth), pBufferSize);                            \
+        return reportForRoi({roiWidth, 1}, bufferSize(roiWidth), pBufferSize);                               \
     }
 FIND_PEAKS(qvliFindPeaks3x3_32f_C1R, qvliFindPeaks3x3GetBufferSize_32f_C1R, float)
 FIND_PEAKS(qvliFindPeaks3x3_32s_C1R, qvliFindPeaks3x3GetBufferSize_32s_C1R, int32_t)

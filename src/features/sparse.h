@@ -13,7 +13,7 @@ namespace qvl {
 // written as a formula for `eachSimd`. Up to 64 elements are tested before the first of them is visited,
 // which saves most of the mispredicted branches.
 template <class T, class Test, class Visit>
-void forEachWhere(int64_t n, Test test, Visit visit) {
+void eachWhere(int64_t n, Test test, Visit visit) {
     for (int64_t first = 0; first < n; first += 64) {
         uint64_t passed = 0;
         const auto note = [&](auto lane, int64_t i) {
@@ -29,12 +29,12 @@ void forEachWhere(int64_t n, Test test, Visit visit) {
 }
 
 template <class Visit>
-void forEachNonZero(const uint8_t* row, int64_t width, Visit visit) {
-    forEachWhere<uint8_t>(
+void eachNonZero(const uint8_t* row, int64_t width, Visit visit) {
+    eachWhere<uint8_t>(
         width, [row]<class V>(V, int64_t x) { return loadAt<V>(row + x) != 0; }, visit);
 }
 
-// The largest of the 3 x 3 bytes around the one at `centre`, or of those around each of a vector of bytes.
+// The largest of the 3 x 3 bytes around the one at `centre`, or of those around each lane of a register.
 template <class V>
 V largestAround(const uint8_t* above, const uint8_t* centre, const uint8_t* below) {
     const auto ofThree = [](const uint8_t* p) {

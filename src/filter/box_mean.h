@@ -119,7 +119,7 @@ class BoxSums {
             count /= 4;
             length *= 4;
         }
-        // Neighbouring vectors share most of their terms, once the compiler knows that those lie 4 apart.
+        // Neighbouring registers share most of their terms, once the compiler knows that those lie 4 apart.
         if (length == 4) {
             sumTerms(input_, count, std::integral_constant<int, 4>{}, sums, width_, accumulate);
         } else {

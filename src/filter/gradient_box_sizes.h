@@ -42,7 +42,7 @@ constexpr Bytes boxMeanSize(Size roi, Size mask, QvlDataType type = QVL_32F, int
     const int pixelBytes = filterElementSize(type) * channels;
     const Bytes width = roi.width + mask.width - 1, height = roi.height + mask.height - 1;
 
-    // What the strips along two opposite sides measure across.
+    // The thickness of the strips along two opposite sides, added up.
     const auto thickness = [](int64_t side) { return 2 * (side + side / 2 - 1) + (side == 2); };
     const Bytes strips = (height * thickness(mask.width) + width * thickness(mask.height)) * (4 * channels);
     const Bytes row = (width + 4) * (channels == 1 ? 4 : 16);

@@ -9,11 +9,11 @@
 
 namespace qvl {
 
-// The sums of the next 16 or 4 outputs modulo 2^32, four in each vector.
+// The sums of the next 16 or 4 outputs modulo 2^32, four in each register.
 template <class F>
 struct IntegerSums {
-    static constexpr int vectors = std::same_as<F, F16> ? 4 : 1;
-    Simd<uint32_t> v[vectors];
+    static constexpr int registers = std::same_as<F, F16> ? 4 : 1;
+    Simd<uint32_t> v[registers];
 };
 
 // Multiplies elements of type T, of 8 or 16 bits, by taps that fit int16_t, and adds the products.
@@ -47,7 +47,7 @@ class MultiplyAdd {
     template <class F>
     static void addPair(IntegerSums<F>& sums, const T* first, int firstTap, const T* second, int secondTap) {
         const __m128i twoTaps = _mm_set1_epi32(static_cast<uint16_t>(firstTap) | secondTap << 16);
-        for (int k = 0; k < sums.vectors; ++k) {
+        for (int k = 0; k < sums.registers; ++k) {
             const __m128i a = loadSigned<F>(first + k / 2 * 8), b = loadSigned<F>(second + k / 2 * 8);
             const __m128i pairs = k % 2 == 0 ? _mm_unpacklo_epi16(a, b) : _mm_unpackhi_epi16(a, b);
             sums.v[k] += reinterpret_cast<Simd<uint32_t>>(_mm_madd_epi16(pairs, twoTaps));
@@ -197,18 +197,18 @@ inline uint32_t wrappedSum(const Taps& taps, UnderTap underTap, int64_t i) {
     return sum;
 }
 
-// Calls use(i, sums) for `vectors` times eight outputs from `first` on, with their sums modulo 2^16.
-template <int vectors, class Taps, class UnderTap, class Use>
+// Calls use(i, sums) for `registers` times eight outputs from `first` on, with their sums modulo 2^16.
+template <int registers, class Taps, class UnderTap, class Use>
 inline void useWordSums(const Taps& taps, UnderTap underTap, int64_t first, Use use) {
-    __m128i sums[vectors] = {};
+    __m128i sums[registers] = {};
     for (int j = 0; j < static_cast<int>(taps.size()); ++j) {
         const __m128i tap = _mm_set1_epi16(taps[j]);
-        for (int k = 0; k < vectors; ++k) {
+        for (int k = 0; k < registers; ++k) {
             const __m128i words = loadAt<__m128i>(underTap(j) + first + 8 * k);
             sums[k] = _mm_add_epi16(sums[k], _mm_mullo_epi16(words, tap));
         }
     }
-    for (int k = 0; k < vectors; ++k) use(first + 8 * k, sums[k]);
+    for (int k = 0; k < registers; ++k) use(first + 8 * k, sums[k]);
 }
 
 // Calls use(i, sum) with the sums of int16_t elements modulo 2^16 until outputs 0 .. n - 1 are done. `sum` is

@@ -50,7 +50,7 @@ void withTaps(Taps taps, int count, F f) {
 template <class T, class Sum>
 inline void eachFloatBlock(const T* src, int64_t reach, int64_t count, Sum sum) {
     constexpr int64_t blockSize = 1024;
-    if (std::is_same_v<T, float> || reach > blockSize / 2) return sum(src, int64_t{0}, count);
+    if (std::same_as<T, float> || reach > blockSize / 2) return sum(src, int64_t{0}, count);
     // Loads that cross cache lines cost up to 20 %.
     alignas(64) float block[blockSize];
     for (int64_t x = 0; x < count; x += blockSize - reach) {

@@ -15,7 +15,7 @@ struct BorderLayout {
     constexpr int64_t bottom() const { return whole.height - top - roi.height; }
 };
 
-// The argument tests of all border copies. The steps need only be positive.
+// The argument checks of all border copies. The steps need only be positive.
 template <class P>
 constexpr Check checkBorderCopy(View<const P> src, View<P> dst, const BorderLayout& layout) {
     Check check;

@@ -30,7 +30,7 @@ void fillRoi(View<P> dst, Size size, P value) {
     }
 }
 
-// The tests of the checked copies and fills: the pointers, then the size.
+// The checks of the checked copies and fills: the pointers, then the size.
 constexpr Check checkRoi(Size roi, const auto*... pointers) {
     Check check;
     check.notNull(pointers...);

@@ -26,7 +26,7 @@ void eachImageElement(View<const From> src, View<To> dst, Size roi, Rule rule) {
     eachImageElement(src, dst, roi, rule, WriteOnly(touched));
 }
 
-// The tests of thresholds and conversions. Their steps need only be positive.
+// The checks of thresholds and conversions. Their steps need only be positive.
 template <class From, class To>
 constexpr Check checkImagePair(View<const From> src, View<To> dst, Size roi) {
     Check check;

@@ -97,7 +97,7 @@ QvlStatus transposeChecked(View<const P> src, View<P> dst, Size roi, FlipAxis ax
     return check.status();
 }
 
-// Any axis; the diagonals for one channel only. Equal pointers and steps flip in place. Steps are tested for
+// Any axis; the diagonals for one channel only. Equal pointers and steps flip in place. Steps are checked for
 // the diagonals alone.
 template <int channels, class T>
 QvlStatus flipImage(View<const T> src, View<T> dst, Size roi, FlipAxis axis) {

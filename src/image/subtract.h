@@ -10,7 +10,7 @@
 
 namespace qvl {
 
-// a - b, for integers saturated. It stays within the element's width, which makes fuller vectors than int.
+// a - b, for integers saturated. It stays within the element's width, so a register holds more than of int.
 template <class T>
 T saturatedDifference(T a, T b) {
     if constexpr (std::floating_point<T>) {
@@ -28,12 +28,12 @@ T saturatedDifference(T a, T b) {
 // dst = finish(src2 - src1): the FIRST image is subtracted from the second. Integer differences are
 // multiplied by 2^-scaleFactor, rounded to nearest with ties to even, and saturated; floats are not scaled.
 // `finish` saves a caller a second pass over the result. The destination may be a source. Steps are not
-// tested.
+// checked.
 template <class T, int channels = 1, class Finish = std::identity>
 QvlStatus subRoiSfs(View<const T> src1, View<const T> src2, View<T> dst, Size roi, int32_t scaleFactor = 0,
                     Finish finish = {}) {
     Check check;
-    // With several channels, the width is tested before the pointers.
+    // With several channels, the width is checked before the pointers.
     check.require(channels == 1 || roi.width >= 1, QVL_ERR_SIZE);
     check.notNull(src1.data, src2.data, dst.data);
     check.size(roi);

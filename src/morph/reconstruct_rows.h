@@ -29,7 +29,7 @@ bool growFromRow(const T* before, const T* mask, T* marker, int64_t width) {
         storeAt(marker + x, grown);
         grew |= any(Grow::wins(grown, old));
     };
-    // The first and the last pixel lack a corner, so no vector includes them.
+    // The first and the last pixel lack a corner, so no register includes them.
     constexpr int64_t lanes = 16 / sizeof(T);
     growAt(T{}, 0);
     int64_t x = 1;
@@ -40,13 +40,13 @@ bool growFromRow(const T* before, const T* mask, T* marker, int64_t width) {
 
 enum class Toward { left, right };
 
-// The lanes from `first` on of two vectors that lie side by side.
+// The lanes from `first` on of two registers that lie side by side.
 template <int first, class V, int... lane>
 V lanesFrom(V left, V right, std::integer_sequence<int, lane...>) {
     return __builtin_shufflevector(left, right, (first + lane)...);
 }
 
-// Moves the lanes of v by `distance`. The free lanes come from `behind`, the vector that a sweep has just
+// Moves the lanes of v by `distance`. The free lanes come from `behind`, the register that a sweep has just
 // left.
 template <Toward direction, int distance, class V>
 V shiftLanes(V v, V behind) {
@@ -59,9 +59,9 @@ V shiftLanes(V v, V behind) {
     }
 }
 
-// A sweep within one vector, as a prefix scan with steps of 1, 2, 4 and 8 lanes. Before a step, each lane
+// A sweep within one register, as a prefix scan with steps of 1, 2, 4 and 8 lanes. Before a step, each lane
 // accounts for `distance` pixels that end with its own: `marker` is the most that any of them passes on to
-// it, and `bottleneck` is the least mask among them. A step doubles that, until it covers the vector.
+// it, and `bottleneck` is the least mask among them. A step doubles that, until it covers the register.
 template <class Grow, class Limit, Toward direction, class T, int distance = 1>
 inline void scanLanes(Simd<T>& marker, Simd<T>& bottleneck) {
     if constexpr (distance < 16 / sizeof(T)) {
@@ -74,7 +74,7 @@ inline void scanLanes(Simd<T>& marker, Simd<T>& bottleneck) {
 }
 
 // Carries every marker along the row as far as the mask lets it. The loop at the end says it pixel by pixel;
-// the one before it does the same for whole vectors.
+// the one before it does the same for whole registers.
 template <class Grow, class Limit, Toward direction, class T>
 void sweep(const T* mask, T* marker, int64_t width) {
     using V = Simd<T>;
@@ -89,13 +89,13 @@ void sweep(const T* mask, T* marker, int64_t width) {
         const int64_t x = toRight ? done : width - lanes - done;
         const V limit = loadAt<V>(mask + x);
         V current = loadAt<V>(marker + x);
-        // Most vectors have no pixel that grows from its neighbour, and stay as they are.
+        // Most registers have no pixel that grows from its neighbour, and stay as they are.
         const V fromNeighbour = Limit::of(limit, shiftLanes<direction, 1>(current, behind));
         if (any(Grow::wins(fromNeighbour, current))) {
             // A NaN in the mask becomes a bottleneck that lets nothing through.
             V bottleneck = Grow::of(limit, noMarker);
             scanLanes<Grow, Limit, direction, T>(current, bottleneck);
-            // The marker that enters the vector reaches each lane through that lane's bottleneck.
+            // The marker that enters the register reaches each lane through that lane's bottleneck.
             current = Grow::of(Limit::of(bottleneck, broadcast(behind[leadingLane])), current);
             // This changes no value, but gives a zero the sign of a zero in the mask.
             current = Limit::of(current, limit);

@@ -82,7 +82,7 @@ class RowRing {
         for (; next_ <= last; ++next_) read(next_, slot(next_));
     }
 
-    // Row p of the extended image, at mostRows `above` before or `below` after the current one; null for the
+    // Row p of the extended image, at most `above` before or `below` after the current one; null for the
     // constant. The border rule never leads to a row that is farther away than p itself.
     T* row(int64_t p) const {
         if (p >= 0 && p < down_.size) return slot(p);

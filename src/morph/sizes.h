@@ -52,7 +52,7 @@ constexpr Bytes flatBufferSize(Size roi, Size mask, int64_t elementBytes, int64_
     return passAreasSize(roi, madeOdd(mask), elementBytes * channels) + (16 * elementBytes + 64);
 }
 
-// For one pass with the mask as it is given, not made madeOdd.
+// For one pass with the mask as it is given, not made odd.
 constexpr Bytes morphAdvBufferSize(Size roi, Size mask, QvlDataType type, int64_t channels) {
     return passAreasSize(roi, mask, morphElementBytes(type) * channels) + (type == QVL_32F ? 96 : 32);
 }

@@ -1,4 +1,4 @@
-// The sums over the windows of a tracked point. Rows are read in whole vectors, so up to 15 bytes behind
+// The sums over the windows of a tracked point. Rows are read in whole registers, so up to 15 bytes behind
 // their ends must exist; their values do not count.
 #pragma once
 
@@ -14,7 +14,7 @@
 
 namespace qvl {
 
-// A sum of the products of the elements of vectors. It is the sum of the two `halves`.
+// A sum of the products of the lanes of SIMD registers. It is the sum of the two `halves`.
 template <class T>
 class ProductSum;
 
@@ -33,7 +33,7 @@ class ProductSum<float> {
     __m128d sum_{};
 };
 
-// Exact for up to 2^14 vectors, and faster than lanes of 64 bits: one sum wraps at 32 bits, and a second one,
+// Exact for up to 2^14 registers, and faster than lanes of 64 bits: one sum wraps at 32 bits, and a second one,
 // of the upper 16 bits of its terms, tells how often.
 template <>
 class ProductSum<int16_t> {
@@ -59,9 +59,10 @@ class ProductSum<int16_t> {
     Simd<int32_t> upperBits_{};
 };
 
-// One vector of a block, in any of the windows. The elements beyond the last column are read as 0.
+// The part of a block that fills one SIMD register, in any of the windows.
+// The elements beyond the last column are read as 0.
 template <class T>
-struct WindowVector {
+struct WindowPart {
     int64_t x, y;
     Simd<int8_t> inBlock;
 
@@ -70,7 +71,7 @@ struct WindowVector {
     }
 };
 
-// Calls addTerms(sums, vector) for every vector of a block and returns the totals of the sums. Inlined,
+// Calls addTerms(sums, part) for every part of a block and returns the totals of the sums. Inlined,
 // because passing the views costs a noticeable part of a step.
 template <class T, size_t count, class AddTerms>
 [[gnu::always_inline]] inline std::array<double, count> sumOverBlock(Size size, AddTerms addTerms) {
@@ -82,7 +83,7 @@ template <class T, size_t count, class AddTerms>
         std::array<ProductSum<T>, count> sums;
         const auto addColumn = [&](Simd<int8_t> inBlock) {
 #pragma GCC unroll 4
-            for (int64_t y = 0; y < size.height; ++y) addTerms(sums, WindowVector<T>{x, y, inBlock});
+            for (int64_t y = 0; y < size.height; ++y) addTerms(sums, WindowPart<T>{x, y, inBlock});
         };
         // With a constant mask of all bytes, the compiler leaves the masking out.
         if (bytes == 16) {
@@ -106,8 +107,8 @@ struct FlowBlock {
 
     // Ix Ix, Ix Iy and Iy Iy.
     std::array<double, 3> gradientSums() const {
-        return sumOverBlock<T, 3>(size, [*this](auto& sums, WindowVector<T> vector) {
-            const Simd<T> dx = vector.of(gradient.x), dy = vector.of(gradient.y);
+        return sumOverBlock<T, 3>(size, [*this](auto& sums, WindowPart<T> part) {
+            const Simd<T> dx = part.of(gradient.x), dy = part.of(gradient.y);
             sums[0].addRounded(dx, dx);
             sums[1].addRounded(dx, dy);
             sums[2].addRounded(dy, dy);
@@ -116,18 +117,18 @@ struct FlowBlock {
 
     // Ix (I - J) and Iy (I - J).
     std::array<double, 2> mismatchSums() const {
-        return sumOverBlock<T, 2>(size, [*this](auto& sums, WindowVector<T> vector) {
-            const Simd<T> difference = vector.of(previous) - vector.of(next);
-            sums[0].add(vector.of(gradient.x), difference);
-            sums[1].add(vector.of(gradient.y), difference);
+        return sumOverBlock<T, 2>(size, [*this](auto& sums, WindowPart<T> part) {
+            const Simd<T> difference = part.of(previous) - part.of(next);
+            sums[0].add(part.of(gradient.x), difference);
+            sums[1].add(part.of(gradient.y), difference);
         });
     }
 
     // The mean of (I - J)^2 without the last column and row; 0 if that is nothing, or a NaN.
     double meanSquaredDifference() const {
         const Size inner{size.width - 1, size.height - 1};
-        const auto [sum] = sumOverBlock<T, 1>(inner, [*this](auto& sums, WindowVector<T> vector) {
-            const Simd<T> difference = vector.of(previous) - vector.of(next);
+        const auto [sum] = sumOverBlock<T, 1>(inner, [*this](auto& sums, WindowPart<T> part) {
+            const Simd<T> difference = part.of(previous) - part.of(next);
             sums[0].add(difference, difference);
         });
         return sum > 0 ? sum / static_cast<double>(inner.width * inner.height) : 0;

@@ -188,7 +188,7 @@ class PointTracker {
   private:
     static constexpr int32_t scaleFactor = -flowFractionBits<Src>;
 
-    // The sums read whole vectors from any column on.
+    // The sums read whole registers from any column on.
     static View<Sample> takeWindow(WorkBuffer& work, int64_t side) {
         return takeRows<Sample>(work, side, side + sizeof(Simd<Sample>) / sizeof(Sample) - 1);
     }

@@ -210,7 +210,7 @@ using namespace qvl;
 
 // The reported size is part of the interface, though the buffer is not used.
 QvlStatus qvliUndistortGetSize(QvlSize roi, int32_t* pBufSize) {
-    return reportForRegion(roi, Bytes(roi.width).roundedUp(4) * 24 + 32, pBufSize);
+    return reportForRoi(roi, Bytes(roi.width).roundedUp(4) * 24 + 32, pBufSize);
 }
 
 #define UNDISTORT_RADIAL(name, T, channels)                                                         \

@@ -17,7 +17,7 @@ namespace qvl {
 // 2^rowShift and 2^columnShift, which leaves three fraction bits.
 template <class T>
 struct DownFixedPoint {
-    static constexpr bool is8u = std::is_same_v<T, uint8_t>;
+    static constexpr bool is8u = std::same_as<T, uint8_t>;
     static constexpr int tapBits = is8u ? 13 : 12, rowShift = is8u ? 8 : 10, columnShift = is8u ? 15 : 11;
 
     // Eighths saturate here: 8u as an int16, 16u far beyond any pixel and safely within an int32.
@@ -100,16 +100,16 @@ class DownFilter {
   public:
     // A source that the kernel covers in one direction is small, and rounds by rules of its own.
     DownFilter(LayerKernel kernel, bool isSmall)
-        : kernel_(kernel), isSmall_(isSmall), usesVectors_(!isSmall && kernel.absoluteSum() <= INT16_MAX) {}
+        : kernel_(kernel), isSmall_(isSmall), usesSimd_(!isSmall && kernel.absoluteSum() <= INT16_MAX) {}
 
     // Writes `count` elements; `pixels` begins under tap 0 of the first.
     [[gnu::flatten]] void alongRow(const T* pixels, int64_t count, float* out) const {
-        if constexpr (std::is_same_v<T, float>) {
+        if constexpr (std::same_as<T, float>) {
             const auto columns = [=](int64_t j) { return pixels + j * C; };
             storeSymmetricSums(kernel_.taps, kernel_.size, count, columns, FloatRowOrder<C>{},
                                std::identity{}, out);
-        } else if (count >= 8 && usesVectors_) {
-            withTaps(kernel_.taps, kernel_.size, [=](auto taps) { rowInVectors(taps, pixels, count, out); });
+        } else if (count >= 8 && usesSimd_) {
+            withTaps(kernel_.taps, kernel_.size, [=](auto taps) { rowInSimd(taps, pixels, count, out); });
         } else {
             for (int64_t i = 0; i < count; ++i) out[i] = static_cast<float>(rowSum(pixels + i));
         }
@@ -146,15 +146,15 @@ class DownFilter {
     // Writes a whole row of `count` elements.
     [[gnu::flatten]] void downColumns(Window<float> window, int64_t count, float* out) const {
         const auto rows = [=](int j) -> const float* { return window[j]; };
-        if constexpr (std::is_same_v<T, float>) {
+        if constexpr (std::same_as<T, float>) {
             storeSymmetricSums(kernel_.taps, kernel_.size, count, rows, FloatColumnOrder{}, std::identity{},
                                out);
         } else {
             const int64_t grouped = isSmall_ ? 0 : count - count % 8;
-            const int64_t inVectors = usesVectors_ ? grouped : 0;
-            storeSymmetricSums(ScaledTaps{kernel_.taps}, kernel_.size, inVectors, rows,
+            const int64_t simdCount = usesSimd_ ? grouped : 0;
+            storeSymmetricSums(ScaledTaps{kernel_.taps}, kernel_.size, simdCount, rows,
                                FixedPointColumnOrder{}, NearestWhole{}, out);
-            for (int64_t i = inVectors; i < count; ++i) out[i] = eighths(window, i, i < grouped);
+            for (int64_t i = simdCount; i < count; ++i) out[i] = eighths(window, i, i < grouped);
         }
     }
 
@@ -192,7 +192,7 @@ class DownFilter {
 
     // The values of rowSum, eight at a time; the last eight may overlap those before.
     template <class Taps>
-    static void rowInVectors(Taps taps, const T* pixels, int64_t count, float* out) {
+    static void rowInSimd(Taps taps, const T* pixels, int64_t count, float* out) {
         const int radius = static_cast<int>(taps.size()) / 2;
         int32_t sumBias = 0;
         for (int j = 0; j <= 2 * radius; ++j) sumBias += static_cast<int32_t>(taps[j]) * pixelBias;
@@ -245,7 +245,7 @@ class DownFilter {
 
     LayerKernel kernel_;
     bool isSmall_;
-    bool usesVectors_;  // integer taps fit 16 bits and their sums 32, and eighths do not saturate
+    bool usesSimd_;  // integer taps fit 16 bits and their sums 32, and eighths do not saturate
 };
 
 }  // namespace qvl

@@ -37,9 +37,9 @@ class FusedHalving {
                 out[x] = static_cast<int16_t>(sum([&](int j) { return row[2 * x - 2 + j]; }) >> 8);
             }
         } else if (hasByteTaps_) {
-            inVectors(row, last - 1, out + 1, ByteTaps{*this});
+            rowInSimd(row, last - 1, out + 1, ByteTaps{*this});
         } else {
-            inVectors(row, last - 1, out + 1, WordTaps{*this});
+            rowInSimd(row, last - 1, out + 1, WordTaps{*this});
         }
     }
 
@@ -125,8 +125,8 @@ class FusedHalving {
 
     // Writes `count` values, eight or more; `pixels` begins under tap 0 of the first.
     template <class Taps>
-    static void inVectors(const uint8_t* pixels, int64_t count, int16_t* out, Taps vectorTaps) {
-        const auto eightFrom = [&](int64_t x) { storeAt(out + x, vectorTaps.eight(pixels + 2 * x)); };
+    static void rowInSimd(const uint8_t* pixels, int64_t count, int16_t* out, Taps simdTaps) {
+        const auto eightFrom = [&](int64_t x) { storeAt(out + x, simdTaps.eight(pixels + 2 * x)); };
         for (int64_t x = 0; x < count - 8; x += 8) eightFrom(x);
         eightFrom(count - 8);
     }

@@ -1,4 +1,4 @@
-// The walk that makes a smaller level. Each source row is filtered once into a ring; only the rows that the
+// The loop that makes a smaller level. Each source row is filtered once into a ring; only the rows that the
 // destination reads are filtered down the columns and resampled, so a few rows stay in the cache.
 #pragma once
 
@@ -28,11 +28,11 @@ class DownPipeline {
     void run(View<const T> src, const Axis& down, float rate, View<T> dst, Size dstSize) const {
         if (!takesEverySecondPixel({width_, down.size}, rate, dstSize))
             return interpolate(src, down, rate, dst, dstSize);
-        if constexpr (std::is_same_v<T, uint8_t> && C == 1) {
+        if constexpr (std::same_as<T, uint8_t> && C == 1) {
             if (!isSmall(down) && FusedHalving::serves(kernel_))
                 return halveFused(src, down, dst, dstSize.width);
         }
-        if constexpr (std::is_same_v<T, float>) {
+        if constexpr (std::same_as<T, float>) {
             halveFloats(src, down, dst, dstSize.width);
         } else {
             halveIntegers(src, down, dst, dstSize.width);

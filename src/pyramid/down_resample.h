@@ -24,7 +24,7 @@ struct SourcePosition {
 // Linear interpolation. Eighths are rounded after each direction: this adds a half, and the caller truncates.
 template <class T, class F, class Fraction>
 F interpolateLevel(F first, F second, Fraction fraction) {
-    if constexpr (std::is_same_v<T, float>) {
+    if constexpr (std::same_as<T, float>) {
         return first * (1.0f - fraction) + second * fraction;
     } else {
         return (second * fraction + 0.5f) + first * (1.0f - fraction);
@@ -35,7 +35,7 @@ F interpolateLevel(F first, F second, Fraction fraction) {
 // truncated and then rounded to pixels, halves up.
 template <class T, class Value>
 void storeLevelValues(T* dst, int64_t count, Value value) {
-    if constexpr (std::is_same_v<T, float>) {
+    if constexpr (std::same_as<T, float>) {
         eachLane(count, [=](auto lane, int64_t i) { storeFloats(dst + i, value(lane, i)); });
     } else {
         const auto fourPixels = [=](int64_t i) {
@@ -79,17 +79,17 @@ class RowResampler {
     // `indices` is scratch for one entry per destination column.
     RowResampler(int64_t srcWidth, int64_t dstWidth, float rate, int32_t* indices)
         : srcWidth_(srcWidth), dstWidth_(dstWidth), rate_(rate), indices_(indices) {
-        // Vectors use 32-bit indices, and stay a pixel away from the ends of both rows.
-        inVectors_ = srcWidth <= INT32_MAX ? dstWidth - 1 : 0;
-        while (inVectors_ > 0 && SourcePosition(inVectors_ - 1, rate).index + 2 >= srcWidth) --inVectors_;
-        inVectors_ -= inVectors_ % 4;
-        for (int64_t x = 0; x < inVectors_; ++x)
+        // The SIMD loop uses 32-bit indices, and stays a pixel away from the ends of both rows.
+        simdWidth_ = srcWidth <= INT32_MAX ? dstWidth - 1 : 0;
+        while (simdWidth_ > 0 && SourcePosition(simdWidth_ - 1, rate).index + 2 >= srcWidth) --simdWidth_;
+        simdWidth_ -= simdWidth_ % 4;
+        for (int64_t x = 0; x < simdWidth_; ++x)
             indices[x] = static_cast<int32_t>(SourcePosition(x, rate).index);
     }
 
     void resample(const float* row, float* out) const {
-        resampleInVectors(row, indices_, rate_, inVectors_, out);
-        for (int64_t x = inVectors_; x < dstWidth_; ++x) {
+        resampleInSimd(row, indices_, rate_, simdWidth_, out);
+        for (int64_t x = simdWidth_; x < dstWidth_; ++x) {
             const SourcePosition at(x, rate_);
             const float* pixel = row + at.index * C;
             const bool hasNeighbour = at.index + 1 < srcWidth_;
@@ -105,12 +105,12 @@ class RowResampler {
     template <class F, class Fraction>
     static F between(F first, F second, Fraction fraction) {
         const F value = interpolateLevel<T>(first, second, fraction);
-        return std::is_same_v<T, float> ? value : truncated(value);
+        return std::same_as<T, float> ? value : truncated(value);
     }
 
-    // A vector holds four pixels of one channel, or one pixel of three and a lane that is overwritten next.
-    static void resampleInVectors(const float* row, const int32_t* indices, float rate, int64_t count,
-                                  float* out) {
+    // A register holds four pixels of one channel, or one pixel of three and a lane that is overwritten next.
+    static void resampleInSimd(const float* row, const int32_t* indices, float rate, int64_t count,
+                               float* out) {
         __m128i columns = _mm_setr_epi32(0, 1, 2, 3);
         for (int64_t x = 0; x < count; x += 4) {
             const F4 fraction =
@@ -133,7 +133,7 @@ class RowResampler {
         }
     }
 
-    int64_t srcWidth_, dstWidth_, inVectors_;
+    int64_t srcWidth_, dstWidth_, simdWidth_;
     float rate_;
     const int32_t* indices_;
 };

@@ -1,4 +1,4 @@
-// What the operations that make a smaller and a larger level have in common: kernels and argument tests.
+// What the operations that make a smaller and a larger level have in common: kernels and argument checks.
 #pragma once
 
 #include <cfloat>
@@ -14,7 +14,7 @@ namespace qvl {
 
 // The type of the taps that a caller gives for pixels of type T.
 template <class T>
-using LayerTap = std::conditional_t<std::is_same_v<T, float>, float, int16_t>;
+using LayerTap = std::conditional_t<std::same_as<T, float>, float, int16_t>;
 
 // A normalised symmetric kernel in a state. The taps for integer pixels are fixed-point numbers: whole, but
 // kept as floats, because those of a sharpening kernel do not fit 16 bits.
@@ -73,14 +73,14 @@ QvlStatus symmetryStatus(const Tap* kernel, int size) {
     return QVL_OK;
 }
 
-// The tests of the arguments that a state is made for.
+// The checks of the arguments that a state is made for.
 constexpr void checkLayerParameters(Check& check, Size srcRoi, float rate, int kernelSize) {
     check.size(srcRoi);
     check.require(isPyramidRate(rate), QVL_ERR_BAD_ARG);
     check.require(kernelSize >= 3 && kernelSize % 2 == 1, QVL_ERR_BAD_ARG);
 }
 
-// The tests of a run that come before the state is read.
+// The checks of a run that come before the state is read.
 template <class T, int C>
 constexpr void checkLayerImages(Check& check, View<const T> src, Size srcRoi, View<T> dst, Size dstRoi,
                                 const void* pState) {

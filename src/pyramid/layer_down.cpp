@@ -64,7 +64,7 @@ float sumInLanes(const float* kernel, int size) {
 // Integer taps are divided by their sum with 14 fraction bits, toward zero, and then lose the surplus bits.
 template <class T>
 void writeDownKernel(float* copy, const LayerTap<T>* kernel, int size) {
-    if constexpr (std::is_same_v<T, float>) {
+    if constexpr (std::same_as<T, float>) {
         writeFloatKernel(copy, kernel, size, sumInLanes(kernel, size));
     } else {
         const int64_t sum = symmetricSum(kernel, size);

@@ -14,7 +14,7 @@ constexpr bool isSmallSource(Size src, int kernelSize) {
 // For pixels of C elements of type T, and sizes of type Int.
 template <class T, int C, class Int>
 constexpr Bytes layerDownFormula(Size src, float rate, int64_t kernelSize) {
-    constexpr bool isFloat = std::is_same_v<T, float>, isLong = sizeof(Int) == 8;
+    constexpr bool isFloat = std::same_as<T, float>, isLong = sizeof(Int) == 8;
     constexpr int64_t edgeBytes = 2 * C * sizeof(T);
     const Bytes taps = kernelSize, radius = kernelSize / 2;
 

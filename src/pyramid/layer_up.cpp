@@ -32,7 +32,7 @@ template <class T, int C, class Int>
 Bytes upStateBytes(Size src, float rate, int kernelSize) {
     const Bytes width = Bytes(src.width) + (kernelSize - 1), height = Bytes(src.height) + (kernelSize - 1);
     const Bytes area = C * width * height, line = C * std::max(width, height), taps = kernelSize;
-    const Bytes formula = std::is_same_v<T, float>
+    const Bytes formula = std::same_as<T, float>
                               ? 12 * area + 8 * line + 8 * taps + (sizeof(Int) == 8 ? 320 : 304)
                               : 10 * area + 16 * line + 4 * taps + 304;
     return layerStateBytes<Int>(formula,
@@ -71,7 +71,7 @@ bool isBinomialKernel(const Tap* kernel, const float* normalised, int size) {
     constexpr float binomial[] = {1, 4, 6, 4, 1};
     if (size != 5) return false;
     for (int i = 0; i < size; ++i) {
-        const float tap = std::is_same_v<Tap, float> ? 16 * normalised[i] : kernel[i];
+        const float tap = std::same_as<Tap, float> ? 16 * normalised[i] : kernel[i];
         if (tap != binomial[i]) return false;
     }
     return true;
@@ -120,7 +120,7 @@ QvlStatus layerUp(View<const T> src, Size srcRoi, View<T> dst, Size dstRoi, QvlP
 
     WorkBuffer work = behindHeader(pState);
     const LayerKernel kernel{work.take<float>(header.kernelSize), header.kernelSize};
-    if constexpr (C == 1 && !std::is_same_v<T, uint16_t>) {
+    if constexpr (C == 1 && !std::same_as<T, uint16_t>) {
         // Beyond 2^24 pixels the level sizes at rate 2 are rounded, and may be more than twice the source's.
         const bool isAtMostDouble =
             (dstRoi.width + 1) / 2 <= srcRoi.width && (dstRoi.height + 1) / 2 <= srcRoi.height;

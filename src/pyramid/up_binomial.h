@@ -16,7 +16,7 @@ class BinomialDoubling {
     // Takes three rows of twice the source's width.
     BinomialDoubling(WorkBuffer& work, Size src)
         : src_(src),
-          mirrorsFarEdge_(std::is_same_v<T, float> && src.width > 1 && src.height > 1),
+          mirrorsFarEdge_(std::same_as<T, float> && src.width > 1 && src.height > 1),
           ring_(takeRows<Sum>(work, 3, Bytes(2) * src.width)) {}
 
     // The destination has at most twice the size.
@@ -39,7 +39,7 @@ class BinomialDoubling {
     }
 
   private:
-    using Sum = std::conditional_t<std::is_same_v<T, float>, float, uint16_t>;
+    using Sum = std::conditional_t<std::same_as<T, float>, float, uint16_t>;
 
     static Sum onPixel(Sum previous, Sum centre, Sum next) {
         return static_cast<Sum>((previous + next) + 6 * centre);
@@ -47,7 +47,7 @@ class BinomialDoubling {
     static Sum betweenPixels(Sum first, Sum second) { return static_cast<Sum>(4 * (first + second)); }
 
     static T toPixel(Sum sum) {
-        if constexpr (std::is_same_v<T, float>) {
+        if constexpr (std::same_as<T, float>) {
             return sum / 64;
         } else {
             return static_cast<T>(static_cast<Sum>(sum + 32) >> 6);

@@ -31,7 +31,7 @@ class UpPipeline {
              TapInterpolation interpolation, View<T> dst, int64_t dstHeight) const {
         const float rowBound =
             widener_.tabulate(UpWeights(kernel_, rate, interpolation, across.size), across.size);
-        const bool usesVectors = !is8u || fitsVectors(rowBound);
+        const bool usesSimd = !is8u || fitsSimd(rowBound);
         std::fill_n(rowInSlot_, ringRows_, Axis::none);
 
         UpWeights weights(kernel_, rate, interpolation, down.size);
@@ -39,7 +39,7 @@ class UpPipeline {
             RowTerm* end = terms_;
             const float sum = weights.eachSample(y, [&](int64_t sample, float weight, bool isOnGrid) {
                 const float* row = widenedRow(src, across, down.size, down.source(sample));
-                if (is8u && usesVectors && isOnGrid) {
+                if (is8u && usesSimd && isOnGrid) {
                     end = writeExactPieces(end, row, weight);
                 } else {
                     *end++ = {row, weight, isOnGrid};
@@ -47,8 +47,8 @@ class UpPipeline {
             });
             const Terms terms(terms_, end);
             const float factor = upNormalisingFactor<T>(sum);
-            if (usesVectors && rowLength_ >= 16) {
-                addInVectors(terms, factor, dst.row(y));
+            if (usesSimd && rowLength_ >= 16) {
+                addInSimd(terms, factor, dst.row(y));
             } else {
                 addSingly(terms, factor, dst.row(y));
             }
@@ -56,7 +56,7 @@ class UpPipeline {
     }
 
   private:
-    static constexpr bool is8u = std::is_same_v<T, uint8_t>;
+    static constexpr bool is8u = std::same_as<T, uint8_t>;
     using Widener = RowWidener<T, C>;
 
     struct RowTerm {
@@ -88,7 +88,7 @@ class UpPipeline {
     static constexpr int rowBits = 17, pieceBits = 7, mostPieces = 3;
 
     // Whether 8u rows and weights have so few bits, and their sums fit an int32.
-    bool fitsVectors(float rowBound) const {
+    bool fitsSimd(float rowBound) const {
         const double weightBound = kernel_.absoluteSum();
         return rowBound < (1 << rowBits) && weightBound < (1 << pieceBits * mostPieces) &&
                rowBound * weightBound < 2e9;
@@ -104,7 +104,7 @@ class UpPipeline {
     }
 
     // Sixteen elements at a time; the last sixteen may overlap those before. 8u products are truncated.
-    void addInVectors(Terms terms, float factor, T* dst) const {
+    void addInSimd(Terms terms, float factor, T* dst) const {
         const int64_t length = rowLength_;
         for (int64_t next = 0; next < length; next += 16) {
             const int64_t x = std::min(next, length - 16);

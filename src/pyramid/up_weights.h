@@ -15,7 +15,7 @@ enum class TapInterpolation { twoProducts, difference };
 // What the weighted sum of a coordinate is multiplied by: for 8u with 15 fraction bits.
 template <class T>
 float upNormalisingFactor(float sumOfWeights) {
-    constexpr float one = std::is_same_v<T, uint8_t> ? 32768 : 1;
+    constexpr float one = std::same_as<T, uint8_t> ? 32768 : 1;
     return countsAsZero(sumOfWeights) ? sumOfWeights : one / sumOfWeights;
 }
 

@@ -1,7 +1,7 @@
 // The first pass of a larger level: source rows are brought to the destination's width.
 //
 // Neighbouring destination columns read different samples with different weights, but all rows do the same.
-// So the four lanes of a vector belong to four rows, which are interleaved before and separated afterwards.
+// So the four lanes of a register belong to four rows, which are interleaved before and separated afterwards.
 #pragma once
 
 #include <algorithm>
@@ -90,7 +90,7 @@ class RowWidener {
     }
 
   private:
-    static constexpr bool is8u = std::is_same_v<T, uint8_t>;
+    static constexpr bool is8u = std::same_as<T, uint8_t>;
 
     // A destination column. Its weights follow those of the column before in weights_.
     struct Column {
@@ -125,7 +125,7 @@ class RowWidener {
         }
     }
 
-    // Writes a vector for each channel. The column begins at sample `first` of the padded rows.
+    // Writes a register for each channel. The column begins at sample `first` of the padded rows.
     void sumColumn(Column column, int64_t first, int64_t stride, const float* weights, float* out) const {
         const float* samples = padded_ + first * C * stride;
         const auto product = [=](int i, int c) {
@@ -151,14 +151,14 @@ class RowWidener {
         }
     }
 
-    // Writes the lanes of `count` vectors to their rows, from element `first` on.
-    void separate(const float* vectors, int64_t count, WidenedRows out, int64_t first) const {
+    // Writes the lanes of `count` registers to their rows, from element `first` on.
+    void separate(const float* registers, int64_t count, WidenedRows out, int64_t first) const {
         if (rowsAtOnce_ == 1) {
-            for (int64_t e = 0; e < count; ++e) out[0][first + e] = vectors[e * lanes];
+            for (int64_t e = 0; e < count; ++e) out[0][first + e] = registers[e * lanes];
         } else {
 #pragma GCC ivdep
             for (int64_t e = 0; e < count; ++e) {
-                for (int lane = 0; lane < lanes; ++lane) out[lane][first + e] = vectors[e * lanes + lane];
+                for (int lane = 0; lane < lanes; ++lane) out[lane][first + e] = registers[e * lanes + lane];
             }
         }
     }

@@ -46,9 +46,9 @@ template <class Values, class Mask>
     const __m128i zero = _mm_setzero_si128();
     // `skipped` counts in bytes, which is what limits n.
     __m128i totals = zero, squares = zero, skipped = zero;
-    const int64_t inVectors = n & ~int64_t{15};
+    const int64_t simdCount = n & ~int64_t{15};
 #pragma GCC unroll 4
-    for (int64_t i = 0; i < inVectors; i += 16) {
+    for (int64_t i = 0; i < simdCount; i += 16) {
         const auto isSkipped = reinterpret_cast<__m128i>(mask.template at<Sixteen>(i) == 0);
         const __m128i kept = ~isSkipped & reinterpret_cast<__m128i>(values.template at<Sixteen>(i));
         const __m128i low = _mm_unpacklo_epi8(kept, zero), high = _mm_unpackhi_epi8(kept, zero);
@@ -62,8 +62,8 @@ template <class Values, class Mask>
         return static_cast<uint32_t>(_mm_cvtsi128_si32(v));
     };
     ByteSums sums{sumOfLanes(totals), sumOfLanes(squares),
-                  static_cast<uint32_t>(inVectors) - sumOfLanes(_mm_sad_epu8(skipped, zero))};
-    for (int64_t i = inVectors; i < n; ++i) {
+                  static_cast<uint32_t>(simdCount) - sumOfLanes(_mm_sad_epu8(skipped, zero))};
+    for (int64_t i = simdCount; i < n; ++i) {
         const uint32_t isSelected = mask.template at<uint8_t>(i) != 0;
         const uint32_t kept = isSelected * values.template at<uint8_t>(i);
         sums.total += kept;

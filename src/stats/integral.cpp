@@ -86,13 +86,13 @@ struct Upright {
         const Sum* above = dst.image.row(y) + 1;
         Sum* out = dst.image.row(y + 1) + 1;
 
-        // Vectors hold the row sum in 32 bits. Where it could outgrow them, the 64-bit loop takes over.
-        const int64_t vectorWidth =
+        // The SIMD loop holds the row sum in 32 bits. Where it could outgrow them, the 64-bit loop takes over.
+        const int64_t simdWidth =
             std::min<int64_t>(width, std::numeric_limits<int32_t>::max() / Term::largest);
         Simd<uint32_t> before{};
         int64_t x = 0;
 #pragma GCC unroll 2
-        for (; x + 8 <= vectorWidth; x += 8) {
+        for (; x + 8 <= simdWidth; x += 8) {
             const __m128i pixels = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(src + x));
             const EightSums sums = Term::runningSums(widenLow<uint8_t>(pixels));
             const Simd<uint32_t> low = before + sums.low, high = before + sums.high;

@@ -28,7 +28,7 @@ inline void eachElement(const A* a, const B* b, To* dst, int64_t len, Rule rule)
     for (int64_t i = 0; i < len; ++i) storeAt<To>(dst + i, rule(loadAt<A>(a + i), loadAt<B>(b + i)));
 }
 
-// The tests of the operations named ...Checked: the pointers, then the length. The others test nothing.
+// The checks of the operations named ...Checked: the pointers, then the length. The others check nothing.
 constexpr Check checkVectors(int64_t len, const auto*... pointers) {
     Check check;
     check.notNull(pointers...);

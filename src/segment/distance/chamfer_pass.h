@@ -15,7 +15,7 @@ namespace qvl {
 template <class T>
 constexpr T unreached = std::numeric_limits<T>::max();
 
-// The costs of the three kinds of steps, as numbers or in every lane of a vector.
+// The costs of the three kinds of steps, as numbers or in every lane of a register.
 template <class V>
 struct Costs {
     V orthogonal, diagonal, knight;
@@ -47,18 +47,18 @@ class ChamferPass {
         }
     }
 
-    // Vectors serve the pixels whose neighbours all lie in the ROI.
+    // The SIMD loop serves the pixels whose neighbours all lie in the ROI.
     void lowerRow(int64_t y) const {
         const int64_t width = roi_.width;
-        const bool vectors = inPassOrder<direction>(y, roi_.height) >= reach && width >= lanes + 2 * reach;
-        const int64_t head = vectors ? reach : width;
+        const bool usesSimd = inPassOrder<direction>(y, roi_.height) >= reach && width >= lanes + 2 * reach;
+        const int64_t head = usesSimd ? reach : width;
         for (int64_t i = 0; i < head; ++i) lowerPixel(inPassOrder<direction>(i, width), y);
-        if (!vectors) return;
+        if (!usesSimd) return;
 
         const int64_t inner = width - 2 * reach;
-        lowerVectors(reach, inner / lanes, y);
-        // The last vector overlaps the one before: lowering a pixel twice does no harm.
-        if (inner % lanes != 0) lowerVectors(width - reach - lanes, 1, y);
+        lowerRegisters(reach, inner / lanes, y);
+        // The last register overlaps the one before: lowering a pixel twice does no harm.
+        if (inner % lanes != 0) lowerRegisters(width - reach - lanes, 1, y);
         for (int64_t i = width - reach; i < width; ++i) lowerPixel(inPassOrder<direction>(i, width), y);
     }
 
@@ -81,14 +81,14 @@ class ChamferPass {
     }
 
   private:
-    // Named Simd<T>, it would turn back into T as the argument of a class template.
+    // This is Simd<T>. Written that way, GCC would drop the SIMD attribute in Costs<V> and leave a plain T.
     using V = decltype(broadcast(T()));
     static constexpr int lanes = sizeof(V) / sizeof(T), reach = maskSize / 2;
     static constexpr auto everyLane = std::make_integer_sequence<int, lanes>();
     template <int i>
     static constexpr int nearestLane = std::clamp(i, 0, lanes - 1);
 
-    // The cheapest step from the rows before, for a pixel or a vector. Offsets are those of a forward pass.
+    // The cheapest step from the rows before, for a pixel or a register. Offsets are those of a forward pass.
     template <class Value>
     static Value fromFinishedRows(auto neighbour, Costs<Value> costs) {
         const Value diagonal = Smaller::of(neighbour(-1, -1), neighbour(1, -1));
@@ -102,8 +102,8 @@ class ChamferPass {
         return cheapest;
     }
 
-    // So many vectors of row y, from the pixel that the pass visits as number `first`.
-    void lowerVectors(int64_t first, int64_t count, int64_t y) const {
+    // So many registers of row y, from the pixel that the pass visits as number `first`.
+    void lowerRegisters(int64_t first, int64_t count, int64_t y) const {
         // Locals, since a store to the image might change the members.
         const View<T> image = image_;
         const Costs<V> costs{broadcast(costs_.orthogonal), broadcast(costs_.diagonal),
@@ -126,7 +126,7 @@ class ChamferPass {
         }
     }
 
-    // The steps along the row within a vector: from 1 lane before, then from 2, 4 and 8. Walking from pixel
+    // The steps along the row within a register: from 1 lane before, then from 2, 4 and 8. Walking from pixel
     // to pixel would make each wait for the one before.
     template <int distance = 1>
     static V spreadAlongLanes(V pixels, V cost) {
@@ -147,7 +147,7 @@ class ChamferPass {
     View<T> image_;
     Size roi_;
     Costs<T> costs_;
-    // For each lane, the cost of the steps along the row from the pixel before the vector.
+    // For each lane, the cost of the steps along the row from the pixel before the register.
     V costFromBefore_{};
 };
 

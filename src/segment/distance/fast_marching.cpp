@@ -105,7 +105,7 @@ void predictPass(Form form, const float* row, const float* swept, int64_t width,
 }
 
 // Updates every pixel but the first from the pixel before it and from the row swept before. Returns the
-// number of vectors and single pixels that have changed. A good guess of the new row saves time; the result
+// number of registers and single pixels that have changed. A good guess of the new row saves time; the result
 // does not depend on it.
 template <int direction, class Form>
 int64_t marchAlong(Form form, float* row, const float* swept, const float* guess, int64_t width) {
@@ -145,7 +145,7 @@ struct RowPass {
     // Tells whether a pixel has changed.
     template <class Form>
     bool run(Form form, float* row, const float* swept, int64_t width) {
-        // A prediction pays from about a quarter of the vectors on. Below, the old row is the better guess.
+        // A prediction pays from about a quarter of the registers on. Below, the old row is the better guess.
         const bool manyChanges = changesInRowBefore > width / 16;
         if (manyChanges) predictPass<direction>(form, row, swept, width, predicted);
         changesInRowBefore = marchAlong<direction>(form, row, swept, manyChanges ? predicted : row, width);
@@ -237,7 +237,7 @@ QvlStatus fastMarching(View<const uint8_t> src, View<float> dst, Size roi, float
 using namespace qvl;
 
 QvlStatus qvliFastMarchingGetBufferSize_8u32f_C1R(QvlSize roiSize, int32_t* pBufferSize) {
-    return reportForRegion(roiSize, marchingBufferSize(roiSize), pBufferSize);
+    return reportForRoi(roiSize, marchingBufferSize(roiSize), pBufferSize);
 }
 
 QvlStatus qvliFastMarching_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst, int32_t dstStep,

@@ -14,7 +14,7 @@ constexpr int64_t inPassOrder(int64_t i, int64_t count) {
     return direction == forward ? i : count - 1 - i;
 }
 
-// Where a vector begins in memory whose `lanes` pixels a pass visits from x on.
+// Where a register begins in memory whose `lanes` pixels a pass visits from x on.
 template <int direction>
 constexpr int64_t leftmostOf(int64_t x, int lanes) {
     return direction == forward ? x : x - (lanes - 1);

@@ -180,7 +180,7 @@ QvlStatus trueDistance(View<const uint8_t> src, View<float> dst, Size roi, uint8
 using namespace qvl;
 
 QvlStatus qvliTrueDistanceTransformGetBufferSize_8u32f_C1R(QvlSize roiSize, int32_t* pBufferSize) {
-    return reportForRegion(roiSize, trueDistanceBufferSize(roiSize), pBufferSize);
+    return reportForRoi(roiSize, trueDistanceBufferSize(roiSize), pBufferSize);
 }
 
 QvlStatus qvliTrueDistanceTransform_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, float* pDst,

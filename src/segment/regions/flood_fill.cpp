@@ -15,7 +15,7 @@ constexpr Bytes gradientBufferSize(Size roi) {
     return Bytes(roi.width + 2) * (roi.height + 2) + Bytes(16) * roi.width * roi.height + 64;
 }
 
-// The argument tests that all fills share. `pointers` are the other arguments that may not be null.
+// The argument checks that all fills share. `pointers` are the other arguments that may not be null.
 template <size_t channels, class T>
 Check checkFill(View<T> image, Size roi, Bytes bufferSize, QvlPoint seed, const auto*... pointers) {
     Check check;
@@ -167,10 +167,10 @@ QvlStatus floodFillGradient(View<T> srcDst, Size roi, QvlPoint seed, const T* ne
 using namespace qvl;
 
 QvlStatus qvliFloodFillGetSize(QvlSize roi, int32_t* pBufferSize) {
-    return reportForRegion(roi, fillBufferSize(roi), pBufferSize);
+    return reportForRoi(roi, fillBufferSize(roi), pBufferSize);
 }
 QvlStatus qvliFloodFillGetSize_Grad(QvlSize roi, int32_t* pBufferSize) {
-    return reportForRegion(roi, gradientBufferSize(roi), pBufferSize);
+    return reportForRoi(roi, gradientBufferSize(roi), pBufferSize);
 }
 
 #define FLOOD_FILL_C1(name, T, connectivity)                                                               \

@@ -196,7 +196,7 @@ using namespace qvl;
                                          pBuffer);                                                           \
     }                                                                                                        \
     QvlStatus qvliSegmentGradientGetBufferSize_8u_C##channels##R(QvlSize roiSize, int32_t* pBufferSize) {    \
-        return reportForRegion(roiSize, bufferSize(roiSize), pBufferSize);                                   \
+        return reportForRoi(roiSize, bufferSize(roiSize), pBufferSize);                                      \
     }
 SEGMENT_GRADIENT(1)
 SEGMENT_GRADIENT(3)

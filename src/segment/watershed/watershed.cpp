@@ -61,7 +61,7 @@ using namespace qvl;
                                         pBuffer);                                                      \
     }                                                                                                  \
     QvlStatus qvliSegmentWatershedGetBufferSize_##forms##_C1R(QvlSize roiSize, int32_t* pBufferSize) { \
-        return reportForRegion(roiSize, bufferSize<Source, Label>(roiSize), pBufferSize);              \
+        return reportForRoi(roiSize, bufferSize<Source, Label>(roiSize), pBufferSize);                 \
     }
 WATERSHED(8u, uint8_t, uint8_t)
 WATERSHED(8u16u, uint8_t, uint16_t)
