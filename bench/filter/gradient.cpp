@@ -12,7 +12,7 @@ static void sobel(const std::string& name) {
         for (const QvlSize size : {small, QvlSize{637, 480}, QvlSize{32, 32}}) {
             measure(name + "/" + std::to_string(qvl::maskTaps(mask)), size, [=] {
                 int32_t bytes = 0;
-                qvl::gradientBorderGetBufferSize(size, mask, qvl::filterDataType<Src>, 1, &bytes);
+                qvl::gradientBorderGetBufferSize(size, mask, qvl::dataTypeOf<Src>, 1, &bytes);
                 return [=, src = Picture<Src>(size), dx = Picture<T>(size), dy = Picture<T>(size),
                         buffer = std::vector<uint8_t>(bytes)]() mutable {
                     return qvl::gradientBorder<qvl::SobelGradient, Src>(

@@ -16,6 +16,10 @@ struct Size {
     constexpr Size(int64_t w, int64_t h) : width(w), height(h) {}
     constexpr Size(QvlSize s) : width(s.width), height(s.height) {}
     constexpr Size(QvlSizeL s) : width(s.width), height(s.height) {}
+
+    constexpr bool contains(int64_t x, int64_t y) const {
+        return x >= 0 && x < width && y >= 0 && y < height;
+    }
 };
 
 // A count of bytes, 0 or more. Arithmetic that leaves 64 bits stays at `tooMany` from then on.

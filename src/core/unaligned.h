@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <cstring>
 
 namespace qvl {
@@ -16,6 +17,11 @@ T loadAt(const void* p) {
 template <class T>
 void storeAt(void* p, const T& value) {
     std::memcpy(p, &value, sizeof value);
+}
+
+// How many bytes to skip from p on to reach a multiple of `alignment`, which is a power of two.
+inline size_t bytesToAlign(const void* p, size_t alignment) {
+    return -reinterpret_cast<uintptr_t>(p) % alignment;
 }
 
 // An array of values at any address.

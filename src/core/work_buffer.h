@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "core/bytes.h"
+#include "core/unaligned.h"
 
 namespace qvl {
 
@@ -16,7 +17,7 @@ class WorkBuffer {
 
     constexpr WorkBuffer() = default;
     explicit WorkBuffer(void* buffer)
-        : start_(static_cast<std::byte*>(buffer) + (-reinterpret_cast<intptr_t>(buffer) & (alignment - 1))) {}
+        : start_(static_cast<std::byte*>(buffer) + bytesToAlign(buffer, alignment)) {}
 
     // The next `count` elements, aligned for SIMD; null while only counting.
     template <class T>

@@ -10,6 +10,7 @@
 
 #include "core/bytes.h"
 #include "core/cache.h"
+#include "core/unaligned.h"
 
 namespace qvl {
 
@@ -66,7 +67,7 @@ class WriteOnly {
     static void stream(void* dst, const void* src, size_t bytes) {
         auto* to = static_cast<std::byte*>(dst);
         auto* from = static_cast<const std::byte*>(src);
-        const size_t head = std::min<size_t>(bytes, -reinterpret_cast<uintptr_t>(to) & 15);
+        const size_t head = std::min(bytes, bytesToAlign(to, 16));
         std::memcpy(to, from, head);
         size_t i = head;
         for (; i + 16 <= bytes; i += 16) {

@@ -144,8 +144,7 @@ template <int64_t count, class Magnitude>
 bool allZero(const Magnitude* magnitudes) {
     using V = Simd<Magnitude>;
     decltype(V{} != 0) found{};
-    for (int64_t i = 0; i < count; i += sizeof(V) / sizeof(Magnitude))
-        found |= loadAt<V>(magnitudes + i) != 0;
+    for (int64_t i = 0; i < count; i += laneCount<Magnitude>) found |= loadAt<V>(magnitudes + i) != 0;
     return !any(found);
 }
 

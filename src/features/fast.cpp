@@ -8,6 +8,7 @@
 #include "features/fast_circle.h"
 #include "features/sparse.h"
 #include "image/view.h"
+#include "vector/rounding.h"
 
 namespace qvl::fast {
 namespace {
@@ -55,13 +56,11 @@ class ScoreRows {
 // unused.
 Bytes bufferSize(int64_t width) { return Bytes(width) * 6 + 636; }
 
-int32_t reportedCount(int64_t count) { return int32_t(std::min<int64_t>(count, INT32_MAX)); }
-
 // Returns the number of corners.
 int32_t detect(View<const uint8_t> src, View<uint8_t> cornerMap, View<uint8_t> scoreMap, Bounds roi,
                const Spec& spec, uint8_t* buffer) {
     const CircleOffsets circle(*circleOfRadius(spec.radius), src.step);
-    const SegmentTest segmentTest(circle, spec.arcLength, uint8_t(std::clamp(spec.threshold, 0, 255)));
+    const SegmentTest segmentTest(circle, spec.arcLength, saturated<uint8_t>(spec.threshold));
     std::optional<Orientation> orientation;
     if (spec.has(QVL_FASTN_ORIENTATION)) orientation.emplace(circle, spec.bins);
     const bool suppress = spec.has(QVL_FASTN_NMS), withScores = spec.has(QVL_FASTN_SCORE);
@@ -103,7 +102,7 @@ int32_t detect(View<const uint8_t> src, View<uint8_t> cornerMap, View<uint8_t> s
             ++count;
         });
     }
-    return reportedCount(count);
+    return saturated<int32_t>(count);
 }
 
 QvlFastNCorner describe(int64_t x, int64_t y, View<const uint8_t> cornerMap, View<const uint8_t> scoreMap,
@@ -238,6 +237,6 @@ QvlStatus qvliFastN2DToVec_8u(const uint8_t* pCorner, int32_t cornerStep, const 
             ++count;
         });
     }
-    *pNumCorner = reportedCount(count);
+    *pNumCorner = saturated<int32_t>(count);
     return QVL_OK;
 }

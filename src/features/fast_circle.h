@@ -107,7 +107,7 @@ class SegmentTest {
 
     template <int length>
     void testRow(const uint8_t* pixels, int64_t count, uint8_t* scores, uint8_t* types) const {
-        constexpr int64_t lanes = sizeof(Simd<uint8_t>);
+        constexpr int64_t lanes = laneCount<uint8_t>;
         const auto test = [&]<class V>(V threshold, int64_t x) {
             if (!any(Larger::of(upperBound<length, 2, Brighter, V>(pixels + x),
                                 upperBound<length, 2, Darker, V>(pixels + x)) > threshold))

@@ -63,7 +63,7 @@ struct StructureTensor {
     }
     bool isSourceStepValid() const { return src.step >= (filter == QVL_FILTER_CENTRAL_DIFFERENCE ? 0 : 1); }
     bool bufferSizeFits() const {
-        return HarrisBufferSize(roi, maskTaps(mask), window, filterDataType<Src>).fits();
+        return HarrisBufferSize(roi, maskTaps(mask), window, dataTypeOf<Src>).fits();
     }
 
     // Calls sink(y, means) for every row from the top.

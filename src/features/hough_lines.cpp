@@ -7,6 +7,7 @@
 #include <cmath>
 #include <utility>
 
+#include "core/best_items.h"
 #include "core/check.h"
 #include "features/hough_space.h"
 #include "features/sparse.h"
@@ -86,13 +87,8 @@ class BestPeaks {
     BestPeaks(WorkBuffer& work, int32_t capacity) : heap_(work.take<Peak>(capacity)), capacity_(capacity) {}
 
     void offer(Peak peak) {
-        if (count_ == capacity_) {
-            overflowed_ = true;
-            if (!isBetter(peak, heap_[0])) return;
-            std::pop_heap(heap_, heap_ + count_--, isBetter);
-        }
-        heap_[count_++] = peak;
-        std::push_heap(heap_, heap_ + count_, isBetter);
+        if (count_ == capacity_) overflowed_ = true;
+        keepIfAmongBest(peak, heap_, count_, capacity_, isBetter);
     }
 
     // Later peaks with no more votes than this change nothing.

@@ -149,7 +149,7 @@ class Pixels {
         int64_t last = 0;
         for (int64_t step = direction; std::abs(step - last) - 1 <= maxGap; step += direction) {
             const QvlPoint p = line[step];
-            if (p.x < 0 || p.y < 0 || p.x >= roi_.width || p.y >= roi_.height) break;
+            if (!roi_.contains(p.x, p.y)) break;
             if (presence(p)) last = step;
         }
         return last;
@@ -206,8 +206,7 @@ QvlStatus qvliHoughProbLine_8u32f_C1R(const uint8_t* pSrc, int32_t srcStep, QvlS
     if (check.failed()) return check.status();
 
     // The buffer of a ROI of a few pixels has no bytes to spare for the alignment of a WorkBuffer.
-    auto* counters =
-        reinterpret_cast<int32_t*>(pBuffer + (-reinterpret_cast<uintptr_t>(pBuffer) % sizeof(int32_t)));
+    auto* counters = reinterpret_cast<int32_t*>(pBuffer + bytesToAlign(pBuffer, sizeof(int32_t)));
     auto* undrawn = reinterpret_cast<uint32_t*>(counters + space.angleCount * space.rhoCount);
     auto* present = reinterpret_cast<uint8_t*>(undrawn + int64_t{roi.width} * roi.height);
     const ArrayAt<Normal> normals{reinterpret_cast<const std::byte*>(pSpec) + sizeof(SpecHeader)};

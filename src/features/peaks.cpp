@@ -8,6 +8,7 @@
 #include "features/sparse.h"
 #include "image/neighbours.h"
 #include "image/view.h"
+#include "simd/lanes.h"
 
 namespace qvl {
 namespace {
@@ -16,7 +17,7 @@ namespace {
 template <class V, class T>
 auto exceedsInMagnitude(V v, T threshold) {
     if constexpr (std::same_as<V, Simd<float>>) {
-        return _mm_andnot_ps(_mm_set1_ps(-0.0f), v) > threshold;
+        return absolute(v) > threshold;
     } else {
         return v > threshold || v < -threshold;
     }

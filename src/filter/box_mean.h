@@ -272,7 +272,7 @@ inline QvlStatus boxMeanBorder(View<const float> src, View<float> dst, Size roi,
 
     WorkBuffer work(pBuffer);
     BoxMean<1> box(roi, mask, border, isConstant ? *pBorderValue : 0.0f, work);
-    const View<const float> grown{src.data + box.firstColumn(), src.step};
+    const View<const float> grown = src.from(box.firstColumn(), 0);
     const int64_t columns = box.columnCount();
 
     // In place, a mirrored bottom reads rows that hold means by then, so those rows are saved first. The last

@@ -81,7 +81,7 @@ QVL_FLATTEN void filterRow32f(const Kernel<float>& kernel, const float* const* r
             kernel.taps, kernel.size, n, [=](int j) { return rows[j]; }, order,
             [=](int64_t i, auto sum) { storeFloats(dst + i, sum); });
     };
-    if ((kernel.size == 3 || kernel.size == 5) && isSymmetric(kernel.taps, kernel.size)) {
+    if (isThreeOrFive(kernel.size) && isSymmetric(kernel.taps, kernel.size)) {
         storeSums(Symmetric());
     } else {
         storeSums(Grouped());

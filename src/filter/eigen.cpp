@@ -7,6 +7,7 @@
 #include "filter/box.h"
 #include "filter/derivatives.h"
 #include "filter/eigen_sizes.h"
+#include "filter/kernel.h"
 #include "filter/window.h"
 #include "simd/lanes.h"
 
@@ -76,8 +77,6 @@ struct EigenValsVecs {
                   _mm_unpackhi_ps(v[4], v[5]));
     }
 };
-
-constexpr bool isThreeOrFive(int32_t size) { return size == 3 || size == 5; }
 
 // The rows of a derivative that a window covers.
 template <class T, int taps>

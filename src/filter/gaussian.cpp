@@ -6,6 +6,7 @@
 #include "filter/gaussian_sizes.h"
 #include "filter/sums.h"
 #include "filter/window.h"
+#include "image/data_type.h"
 #include "simd/lanes.h"
 #include "vector/math.h"
 #include "vector/scale.h"
@@ -131,13 +132,9 @@ QvlStatus filter32(View<const T> src, View<T> dst, Size roi, QvlBorderType borde
                           : filter<T, C>(src, dst, roi, borderType, pBorderValue, pSpec, pBuffer);
 }
 
-constexpr bool isDataType(QvlDataType t) {
-    return t == QVL_8U || t == QVL_16U || t == QVL_16S || t == QVL_32F;
-}
-
 void checkKernel(Check& check, int32_t kernelSize, QvlDataType dataType, int32_t channels) {
     check.require(isKernelSize(kernelSize), QVL_ERR_BAD_ARG);
-    check.require(isDataType(dataType), QVL_ERR_DATA_TYPE);
+    check.require(isCommonType(dataType), QVL_ERR_DATA_TYPE);
     check.require(channels == 1 || channels == 3, QVL_ERR_CHANNELS);
 }
 

@@ -115,8 +115,7 @@ QvlStatus gradientBorder(View<const Src> src, GradientPlanes<Derivative<Src>> pl
     checkStep(planes.angle);
     check.size(roi);
     check.require(Kernel::accepts(mask), QVL_ERR_MASK_SIZE);
-    check.require(gradientSize(roi, maskTaps(mask), filterDataType<Src>).template fits<int32_t>(),
-                  QVL_ERR_SIZE);
+    check.require(gradientSize(roi, maskTaps(mask), dataTypeOf<Src>).template fits<int32_t>(), QVL_ERR_SIZE);
     if (check.failed()) return check.status();
 
     const BorderedImage<Src> image(src, roi, Border{borderType}, borderValue);

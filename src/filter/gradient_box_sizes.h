@@ -6,22 +6,14 @@
 
 #include "core/check.h"
 #include "filter/derivative_kernels.h"
+#include "image/data_type.h"
 
 namespace qvl {
-
-// The element size of the types that the queries accept; 0 for the others.
-constexpr int filterElementSize(QvlDataType type) {
-    return type == QVL_8U ? 1 : type == QVL_16U || type == QVL_16S ? 2 : type == QVL_32F ? 4 : 0;
-}
-
-// The code of a source of bytes or floats.
-template <class Src>
-constexpr QvlDataType filterDataType = std::same_as<Src, float> ? QVL_32F : QVL_8U;
 
 constexpr Bytes gradientSize(Size roi, int taps, QvlDataType type, int channels = 1) {
     const int64_t shorter = std::min(roi.width, roi.height), longer = std::max(roi.width, roi.height);
     const int64_t strip = shorter < 2 * (taps - 1) ? shorter : taps / 2;
-    const Bytes block = Bytes(longer + taps - 1) * (strip + taps - 1) * (filterElementSize(type) * channels);
+    const Bytes block = Bytes(longer + taps - 1) * (strip + taps - 1) * (elementBytesOf(type) * channels);
     return block + Bytes(roi.width) * (type == QVL_8U ? 4 : 8);
 }
 
@@ -31,7 +23,7 @@ constexpr QvlStatus gradientBorderGetBufferSize(Size roi, QvlMaskSize mask, QvlD
     check.notNull(pSize);
     check.size(roi);
     check.require(isFixedMask(mask), QVL_ERR_MASK_SIZE);
-    check.require(filterElementSize(type) > 0, QVL_ERR_DATA_TYPE);
+    check.require(isCommonType(type), QVL_ERR_DATA_TYPE);
     check.require(channels == 1 || channels == 3, QVL_ERR_SINGLE_CHANNEL);
     if (check.failed()) return check.status();
 
@@ -39,7 +31,7 @@ constexpr QvlStatus gradientBorderGetBufferSize(Size roi, QvlMaskSize mask, QvlD
 }
 
 constexpr Bytes boxMeanSize(Size roi, Size mask, QvlDataType type = QVL_32F, int channels = 1) {
-    const int pixelBytes = filterElementSize(type) * channels;
+    const int pixelBytes = elementBytesOf(type) * channels;
     const Bytes width = roi.width + mask.width - 1, height = roi.height + mask.height - 1;
 
     // The thickness of the strips along two opposite sides, added up.
@@ -63,7 +55,7 @@ constexpr QvlStatus boxMeanGetBufferSize(Size roi, Size mask, QvlDataType type, 
     check.notNull(pSize);
     check.size(roi);
     check.require(mask.width >= 1 && mask.height >= 1, QVL_ERR_MASK_SIZE);
-    check.require(filterElementSize(type) > 0, QVL_ERR_DATA_TYPE);
+    check.require(isCommonType(type), QVL_ERR_DATA_TYPE);
     check.require(channels == 1 || channels == 3 || channels == 4, QVL_ERR_SINGLE_CHANNEL);
     if (check.failed()) return check.status();
 

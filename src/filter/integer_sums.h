@@ -17,9 +17,7 @@ struct IntegerSums {
 };
 
 // Multiplies elements of type T, of 8 or 16 bits, by taps that fit int16_t, and adds the products.
-//
-// The instruction for this takes signed 16-bit numbers. So uint16_t elements are loaded less a bias of 32768,
-// and every sum starts from what that takes away: the bias times the sum of the taps.
+// Every sum starts from what the bias of the loads takes away.
 template <class T, class Taps>
 class MultiplyAdd {
   public:
@@ -42,29 +40,17 @@ class MultiplyAdd {
     }
 
   private:
-    static constexpr uint32_t bias = std::same_as<T, uint16_t> ? 32768 : 0;
+    static constexpr uint32_t bias = int16Bias<T>;
 
     template <class F>
     static void addPair(IntegerSums<F>& sums, const T* first, int firstTap, const T* second, int secondTap) {
+        constexpr int count = std::same_as<F, F16> ? 8 : 4;
         const __m128i twoTaps = _mm_set1_epi32(static_cast<uint16_t>(firstTap) | secondTap << 16);
         for (int k = 0; k < sums.registers; ++k) {
-            const __m128i a = loadSigned<F>(first + k / 2 * 8), b = loadSigned<F>(second + k / 2 * 8);
+            const __m128i a = loadAsInt16<count>(first + k / 2 * 8),
+                          b = loadAsInt16<count>(second + k / 2 * 8);
             const __m128i pairs = k % 2 == 0 ? _mm_unpacklo_epi16(a, b) : _mm_unpackhi_epi16(a, b);
             sums.v[k] += reinterpret_cast<Simd<uint32_t>>(_mm_madd_epi16(pairs, twoTaps));
-        }
-    }
-
-    // Eight elements as int16_t, or four in the low half where F is F4.
-    template <class F>
-    static __m128i loadSigned(const T* p) {
-        constexpr size_t bytes = (std::same_as<F, F16> ? 8 : 4) * sizeof(T);
-        const __m128i loaded = bytes == 16  ? loadAt<__m128i>(p)
-                               : bytes == 8 ? _mm_cvtsi64_si128(loadAt<int64_t>(p))
-                                            : _mm_cvtsi32_si128(loadAt<int32_t>(p));
-        if constexpr (sizeof(T) == 1) {
-            return widenLow<T>(loaded);
-        } else {
-            return loaded ^ _mm_set1_epi16(static_cast<int16_t>(bias));
         }
     }
 

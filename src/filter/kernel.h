@@ -8,6 +8,8 @@
 
 namespace qvl {
 
+constexpr bool isThreeOrFive(int32_t taps) { return taps == 3 || taps == 5; }
+
 template <class Tap>
 struct Kernel {
     const Tap* taps;

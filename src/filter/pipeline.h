@@ -6,15 +6,6 @@
 
 namespace qvl {
 
-// Integer taps as floats, times a factor.
-template <class Tap>
-struct ScaledTaps {
-    const Tap* taps;
-    float factor;
-
-    float operator[](int j) const { return static_cast<float>(taps[j]) * factor; }
-};
-
 // Stores a result, saturated to the integer T and rounded to nearest or toward zero.
 template <class T, class F>
 inline void storeRounded(T* p, F v, bool toNearest) {

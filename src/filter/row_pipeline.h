@@ -47,8 +47,6 @@ void run(View<const typename Form::Src> src, typename Form::Dst* const* ppDst, S
     }
 }
 
-constexpr bool isThreeOrFive(int32_t taps) { return taps == 3 || taps == 5; }
-
 // The outputs whose kernel stays inside the row.
 template <class Tap>
 Range interior(const Kernel<Tap>& kernel, int64_t width) {

@@ -7,6 +7,7 @@
 #include "filter/separable_passes.h"
 #include "filter/separable_sizes.h"
 #include "filter/window.h"
+#include "image/data_type.h"
 
 // The header of a spec. The taps follow at byte `tapsAt`, the row's before the column's.
 struct QvlSeparableSpec {
@@ -64,7 +65,7 @@ QvlStatus filter(View<const Src> src, View<Dst> dst, Size roi, QvlBorderType bor
                  const Src* pBorderValue, const QvlSeparableSpec* pSpec, uint8_t* pBuffer,
                  int64_t largestBuffer) {
     using StoredTap = std::conditional_t<takesFloatTaps<Src>, float, int16_t>;
-    constexpr QvlDataType tapType = takesFloatTaps<Src> ? QVL_32F : QVL_16S;
+    constexpr QvlDataType tapType = dataTypeOf<StoredTap>;
     const IgnoreDenormals control;
     Check check;
     check.notNull(src.data, dst.data, pSpec, pBuffer);
@@ -112,7 +113,7 @@ QvlStatus reportSpecSize(QvlSize kernel, QvlDataType kernelType, int32_t channel
 template <class Tap>
 QvlStatus init(const Tap* pRowKernel, const Tap* pColumnKernel, QvlSize kernel, int32_t divisor,
                bool isValidDataType, int32_t channels, QvlSeparableSpec* pSpec) {
-    constexpr QvlDataType tapType = std::same_as<Tap, float> ? QVL_32F : QVL_16S;
+    constexpr QvlDataType tapType = dataTypeOf<Tap>;
     Check check;
     check.notNull(pRowKernel, pSpec, pColumnKernel);
     check.size(kernel);
@@ -133,13 +134,11 @@ QvlStatus init(const Tap* pRowKernel, const Tap* pColumnKernel, QvlSize kernel, 
 template <class Int>
 QvlStatus reportBufferSize(Size roi, QvlSize kernel, QvlDataType dataType, QvlDataType kernelType,
                            int32_t channels, Int* pSize) {
-    const bool isValidDataType =
-        dataType == QVL_8U || dataType == QVL_16U || dataType == QVL_16S || dataType == QVL_32F;
     Check check;
     check.size(roi);
     check.size(kernel);
     check.notNull(pSize);
-    check.require(isValidDataType && isKernelType(kernelType), QVL_ERR_DATA_TYPE);
+    check.require(isCommonType(dataType) && isKernelType(kernelType), QVL_ERR_DATA_TYPE);
     check.require(isChannelCount(channels), QVL_ERR_CHANNELS);
     return check.report(bufferBytes(roi, kernel, kernelType, channels), pSize);
 }

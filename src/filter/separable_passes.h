@@ -13,6 +13,7 @@
 #include "filter/integer_sums.h"
 #include "filter/kernel.h"
 #include "filter/window.h"
+#include "vector/rounding.h"
 
 namespace qvl::separable {
 
@@ -186,7 +187,7 @@ class WordPasses {
         return _mm_sign_epi16(_mm_srli_epi16(_mm_abs_epi16(sums), shift), sums);
     }
 
-    static void store(uint8_t* p, int16_t v) { *p = static_cast<uint8_t>(std::clamp<int>(v, 0, 255)); }
+    static void store(uint8_t* p, int16_t v) { *p = saturated<uint8_t>(v); }
     static void store(uint8_t* p, __m128i v) {
         _mm_storel_epi64(reinterpret_cast<__m128i*>(p), _mm_packus_epi16(v, v));
     }

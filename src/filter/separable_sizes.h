@@ -2,18 +2,17 @@
 #pragma once
 
 #include "core/bytes.h"
+#include "image/data_type.h"
 
 namespace qvl::separable {
 
-constexpr int tapBytes(QvlDataType kernelType) { return kernelType == QVL_16S ? 2 : 4; }
-
 constexpr Bytes specBytes(QvlSize kernel, QvlDataType kernelType) {
-    return (Bytes(kernel.width) + kernel.height) * tapBytes(kernelType) + 127;
+    return (Bytes(kernel.width) + kernel.height) * elementBytesOf(kernelType) + 127;
 }
 
 // Enough for the taps as floats, a ring of filtered rows and the bordered ends of a row.
 constexpr Bytes bufferBytes(Size roi, QvlSize kernel, QvlDataType kernelType, int32_t channels) {
-    const Bytes ends = Bytes(kernel.width) * tapBytes(kernelType);
+    const Bytes ends = Bytes(kernel.width) * elementBytesOf(kernelType);
     const Bytes ring = (Bytes(roi.width) + (int64_t{kernel.width} - 1)) * kernel.height;
     return (ends + ring) * sizeof(float) * channels + Bytes(kernel.height) * 8 + 64;
 }

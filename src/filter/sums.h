@@ -28,6 +28,15 @@ struct AnyTaps {
     auto operator[](int i) const { return taps[i]; }
 };
 
+// Taps as floats, times a factor.
+template <class Tap>
+struct ScaledTaps {
+    const Tap* taps;
+    float factor;
+
+    float operator[](int j) const { return static_cast<float>(taps[j]) * factor; }
+};
+
 // Calls f with the taps: as an array where there are 3, 5 or 7, so that loops over them are
 // unrolled and the taps stay in registers.
 template <class Taps, class F>

@@ -10,7 +10,7 @@
 
 namespace qvl {
 
-// a - b, for integers saturated. It stays within the element's width, so a register holds more than of int.
+// a - b, for integers saturated. It is not widened to int, which would halve the lanes at least.
 template <class T>
 T saturatedDifference(T a, T b) {
     if constexpr (std::floating_point<T>) {

@@ -66,7 +66,7 @@ void morphBlock(View<const T> src, const Axis& across, const Axis& down, int64_t
                 const GrayElement& element, T* dst) {
     using Value = std::conditional_t<std::same_as<T, float>, float, int32_t>;
     using Sum = std::conditional_t<std::same_as<T, float>, FloatSum, ByteSum>;
-    constexpr int64_t block = blockSize<T>, lanes = 16 / sizeof(T);
+    constexpr int64_t block = blockSize<T>, lanes = laneCount<T>;
     const std::byte* values = element.values;
 
     Simd<T> best[block / lanes];
@@ -171,8 +171,7 @@ QvlStatus init(QvlMorphGrayState* pState, QvlSize roi, const Value* pMask, QvlSi
     check.size(roi);
     check.size(mask);
     check.require(stateSize(mask).fits<int32_t>(), QVL_ERR_SIZE);
-    check.require(anchor.x >= 0 && anchor.x < mask.width && anchor.y >= 0 && anchor.y < mask.height,
-                  QVL_ERR_ANCHOR);
+    check.require(Size(mask).contains(anchor.x, anchor.y), QVL_ERR_ANCHOR);
     if (check.failed()) return check.status();
 
     const StateHeader header{mask, anchor, roi, 0};

@@ -57,8 +57,8 @@ class Reconstruction {
     }
 
     void sweepBothWays(int64_t y) const {
-        sweep<Grow, Limit, Toward::right>(mask_.row(y), marker_.row(y), roi_.width);
-        sweep<Grow, Limit, Toward::left>(mask_.row(y), marker_.row(y), roi_.width);
+        sweep<Grow, Limit, forward>(mask_.row(y), marker_.row(y), roi_.width);
+        sweep<Grow, Limit, backward>(mask_.row(y), marker_.row(y), roi_.width);
     }
 
     // Down over all rows. After it the marker lies within the mask, and no pixel can grow from its own row or

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "core/best_items.h"
 #include "core/bytes.h"
 #include "image/view.h"
 
@@ -23,14 +24,7 @@ class PathFollower {
         : mask_(mask), marker_(marker), roi_(roi), corners_(corners) {}
 
     // Of too many seeds the strongest are kept, in a heap with the weakest on top.
-    void offer(const Seed& seed) {
-        if (seedCount_ == mostSeeds) {
-            if (!isStronger(seed, seeds_[0])) return;
-            std::pop_heap(seeds_, seeds_ + seedCount_--, isStronger);
-        }
-        seeds_[seedCount_++] = seed;
-        std::push_heap(seeds_, seeds_ + seedCount_, isStronger);
-    }
+    void offer(const Seed& seed) { keepIfAmongBest(seed, seeds_, seedCount_, mostSeeds, isStronger); }
 
     // The strongest seed goes first, so that weaker ones do not walk the same path before it.
     void follow() {

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "core/unaligned.h"
+#include "image/direction.h"
 #include "simd/simd.h"
 
 namespace qvl {
@@ -30,7 +31,7 @@ bool growFromRow(const T* before, const T* mask, T* marker, int64_t width) {
         grew |= any(Grow::wins(grown, old));
     };
     // The first and the last pixel lack a corner, so no register includes them.
-    constexpr int64_t lanes = 16 / sizeof(T);
+    constexpr int64_t lanes = laneCount<T>;
     growAt(T{}, 0);
     int64_t x = 1;
     for (; x + lanes < width; x += lanes) growAt(Simd<T>{}, x);
@@ -38,33 +39,12 @@ bool growFromRow(const T* before, const T* mask, T* marker, int64_t width) {
     return grew;
 }
 
-enum class Toward { left, right };
-
-// The lanes from `first` on of two registers that lie side by side.
-template <int first, class V, int... lane>
-V lanesFrom(V left, V right, std::integer_sequence<int, lane...>) {
-    return __builtin_shufflevector(left, right, (first + lane)...);
-}
-
-// Moves the lanes of v by `distance`. The free lanes come from `behind`, the register that a sweep has just
-// left.
-template <Toward direction, int distance, class V>
-V shiftLanes(V v, V behind) {
-    constexpr int lanes = sizeof(V) / sizeof(v[0]);
-    constexpr std::make_integer_sequence<int, lanes> allLanes;
-    if constexpr (direction == Toward::right) {
-        return lanesFrom<lanes - distance>(behind, v, allLanes);
-    } else {
-        return lanesFrom<distance>(v, behind, allLanes);
-    }
-}
-
 // A sweep within one register, as a prefix scan with steps of 1, 2, 4 and 8 lanes. Before a step, each lane
 // accounts for `distance` pixels that end with its own: `marker` is the most that any of them passes on to
 // it, and `bottleneck` is the least mask among them. A step doubles that, until it covers the register.
-template <class Grow, class Limit, Toward direction, class T, int distance = 1>
+template <class Grow, class Limit, int direction, class T, int distance = 1>
 inline void scanLanes(Simd<T>& marker, Simd<T>& bottleneck) {
-    if constexpr (distance < 16 / sizeof(T)) {
+    if constexpr (distance < laneCount<T>) {
         const Simd<T> noMarker = broadcast(Grow::template neutral<T>);
         const Simd<T> noLimit = broadcast(Limit::template neutral<T>);
         marker = Grow::of(Limit::of(bottleneck, shiftLanes<direction, distance>(marker, noMarker)), marker);
@@ -75,11 +55,11 @@ inline void scanLanes(Simd<T>& marker, Simd<T>& bottleneck) {
 
 // Carries every marker along the row as far as the mask lets it. The loop at the end says it pixel by pixel;
 // the one before it does the same for whole registers.
-template <class Grow, class Limit, Toward direction, class T>
+template <class Grow, class Limit, int direction, class T>
 void sweep(const T* mask, T* marker, int64_t width) {
     using V = Simd<T>;
-    constexpr int lanes = 16 / sizeof(T);
-    constexpr bool toRight = direction == Toward::right;
+    constexpr int lanes = laneCount<T>;
+    constexpr bool toRight = direction == forward;
     constexpr int leadingLane = toRight ? lanes - 1 : 0;
     const V noMarker = broadcast(Grow::template neutral<T>);
 

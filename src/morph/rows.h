@@ -17,7 +17,7 @@ template <class Op, class T>
     int64_t done = 0;
     // SSSE3 has no minimum of unsigned words, and the compiler does not find the short form that Smaller has.
     if constexpr (std::same_as<T, uint16_t> && std::same_as<Op, Smaller>) {
-        for (constexpr int64_t lanes = sizeof(Simd<T>) / sizeof(T); done + lanes <= n; done += lanes) {
+        for (constexpr int64_t lanes = laneCount<T>; done + lanes <= n; done += lanes) {
             auto value = loadAt<Simd<T>>(first + done);
             ((value = Op::of(value, loadAt<Simd<T>>(others + done))), ...);
             storeAt(out + done, value);

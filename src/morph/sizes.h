@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "core/check.h"
+#include "image/data_type.h"
 
 namespace qvl {
 
@@ -29,11 +30,7 @@ constexpr Bytes flatSpecSize(Size mask) {
 }
 
 // The bytes of an element, or 0 for types that morphology does not know.
-constexpr int64_t morphElementBytes(QvlDataType type) {
-    if (type == QVL_1U || type == QVL_8U) return 1;
-    if (type == QVL_16U || type == QVL_16S) return 2;
-    return type == QVL_32F ? 4 : 0;
-}
+constexpr int64_t morphElementBytes(QvlDataType type) { return type == QVL_1U ? 1 : elementBytesOf(type); }
 
 // What the buffers of one pass have in common: a row of the mask, the rows under it, and either the largest
 // strip along an edge with its border or, under a large mask, the whole ROI with its border.
@@ -65,7 +62,7 @@ constexpr QvlStatus morphAdvGetBufferSize(QvlSize roi, QvlSize mask, QvlDataType
     check.size(roi);
     check.require(mask.width >= 1 && mask.height >= 1, QVL_ERR_MASK_SIZE);
     check.require(channels == 1 || channels == 3 || channels == 4, QVL_ERR_SINGLE_CHANNEL);
-    check.require(type != QVL_1U && morphElementBytes(type) != 0, QVL_ERR_DATA_TYPE);
+    check.require(isCommonType(type), QVL_ERR_DATA_TYPE);
     return check.report(morphAdvBufferSize(roi, mask, type, channels), pSize);
 }
 

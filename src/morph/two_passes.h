@@ -26,7 +26,7 @@ struct PixelPasses : PixelArguments<channels, T> {
         return takeRows<T>(work, size.height, Bytes(size.width) * channels);
     }
     static View<const T> partFrom(View<const T> image, int64_t x, int64_t y) {
-        return {image.row(y) + x * channels, image.step};
+        return image.from(x * channels, y);
     }
 
     template <class Op>

@@ -8,6 +8,7 @@
 #include "core/work_buffer.h"
 #include "filter/derivatives.h"
 #include "image/convert.h"
+#include "image/copy.h"
 #include "image/elements.h"
 #include "image/view.h"
 #include "motion/flow_windows.h"
@@ -20,17 +21,9 @@ inline QvlStatus optFlowConvertRoi(View<const uint16_t> src, View<float> dst, Si
     return convertImage<1, uint16_t>(src, dst, roi);
 }
 
-// The tests of both multiplications. Their destination may be the source.
-template <class T>
-Check checkMulCRoi(View<const T> src, View<T> dst, Size roi) {
-    Check check;
-    check.notNull(src.data, dst.data);
-    check.size(roi);
-    return check;
-}
-
+// The destination of both multiplications may be the source.
 inline QvlStatus optFlowMulCRoi(View<const float> src, float factor, View<float> dst, Size roi) {
-    const Check check = checkMulCRoi(src, dst, roi);
+    const Check check = checkRoi(roi, src.data, dst.data);
     if (check.failed()) return check.status();
     eachImageElement(src, dst, roi, [=](float value) { return value * factor; });
     return QVL_OK;
@@ -39,7 +32,7 @@ inline QvlStatus optFlowMulCRoi(View<const float> src, float factor, View<float>
 // dst = src x factor x 2^-scaleFactor, ties to even, saturated.
 inline QvlStatus optFlowMulCRoi(View<const int16_t> src, int16_t factor, View<int16_t> dst, Size roi,
                                 int32_t scaleFactor) {
-    const Check check = checkMulCRoi(src, dst, roi);
+    const Check check = checkRoi(roi, src.data, dst.data);
     if (check.failed()) return check.status();
     if (scaleFactor != 0) {
         eachImageElement(src, dst, roi,

@@ -18,8 +18,8 @@ struct QvlOptFlowPyrLKState {
 namespace qvl {
 
 // The reported size is part of the interface, though less is used: four windows of winSize + 2 rows with a
-// register to spare in each, and two planes (16u: three) and the derivative buffer of a level smaller than the
-// ROI.
+// register to spare in each, and two planes (16u: three) and the derivative buffer of a level smaller than
+// the ROI.
 constexpr Bytes flowStateSize(int32_t winSize, Size roi, QvlDataType dataType) {
     const Size plane{roi.width + 5, roi.height + 5};
     const Bytes planeSamples = Bytes(plane.width) * plane.height;

@@ -1,4 +1,4 @@
-// The sums over the windows of a tracked point. Rows are read in whole registers, so up to 15 bytes behind
+// The sums over the windows of a tracked point. Rows are read 16 bytes at a time, so up to 15 bytes behind
 // their ends must exist; their values do not count.
 #pragma once
 
@@ -33,8 +33,8 @@ class ProductSum<float> {
     __m128d sum_{};
 };
 
-// Exact for up to 2^14 registers, and faster than lanes of 64 bits: one sum wraps at 32 bits, and a second one,
-// of the upper 16 bits of its terms, tells how often.
+// Exact for up to 2^14 additions, and faster than lanes of 64 bits: one sum wraps at 32 bits, and a second
+// one, of the upper 16 bits of its terms, tells how often.
 template <>
 class ProductSum<int16_t> {
   public:
@@ -75,7 +75,7 @@ struct WindowPart {
 // because passing the views costs a noticeable part of a step.
 template <class T, size_t count, class AddTerms>
 [[gnu::always_inline]] inline std::array<double, count> sumOverBlock(Size size, AddTerms addTerms) {
-    constexpr int64_t lanes = 16 / sizeof(T);
+    constexpr int64_t lanes = laneCount<T>;
     constexpr Simd<int8_t> byteIndex{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15};
     Simd<double> halves[count] = {};
     for (int64_t x = 0; x < size.width; x += lanes) {

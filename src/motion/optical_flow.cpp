@@ -190,7 +190,7 @@ class PointTracker {
 
     // The sums read whole registers from any column on.
     static View<Sample> takeWindow(WorkBuffer& work, int64_t side) {
-        return takeRows<Sample>(work, side, side + sizeof(Simd<Sample>) / sizeof(Sample) - 1);
+        return takeRows<Sample>(work, side, side + laneCount<Sample> - 1);
     }
 
     // The copies write integers as unsigned; their values fit both types.

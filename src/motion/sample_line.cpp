@@ -17,8 +17,6 @@ struct Leg {
         : length(std::abs(distance)), step(distance < 0 ? -forward : forward) {}
 };
 
-bool contains(Size roi, QvlPoint p) { return p.x >= 0 && p.x < roi.width && p.y >= 0 && p.y < roi.height; }
-
 template <size_t N>
 QvlStatus sampleLine(View<const Pixel<N>> src, int64_t elementBytes, Size roi, Pixel<N>* dst, QvlPoint from,
                      QvlPoint to) {
@@ -27,7 +25,7 @@ QvlStatus sampleLine(View<const Pixel<N>> src, int64_t elementBytes, Size roi, P
     check.size(roi);
     check.steps(roi.width, N, src.step);
     check.aligned(elementBytes, src.step);
-    check.require(contains(roi, from) && contains(roi, to), QVL_ERR_OUT_OF_RANGE);
+    check.require(roi.contains(from.x, from.y) && roi.contains(to.x, to.y), QVL_ERR_OUT_OF_RANGE);
     if (check.failed()) return check.status();
 
     Leg major(to.y - from.y, src.step), minor(to.x - from.x, N);

@@ -85,12 +85,7 @@ struct FixedPointColumnOrder {
 template <class Taps, class Under, class Order, class Finish>
 void storeSymmetricSums(Taps taps, int size, int64_t count, Under under, Order order, Finish finish,
                         float* out) {
-    withTaps(taps, size, [=](auto unrolledTaps) {
-        eachLane<F16>(count, [=](auto lane, int64_t i) {
-            const auto underTap = [=](int j) { return load<decltype(lane)>(under(j) + i); };
-            storeFloats(out + i, finish(order(unrolledTaps, underTap)));
-        });
-    });
+    eachSum(taps, size, count, under, order, [=](int64_t i, auto sum) { storeFloats(out + i, finish(sum)); });
 }
 
 // Both passes for pixels of C elements of type T. They are flattened, so that taps and row pointers stay in
@@ -152,8 +147,10 @@ class DownFilter {
         } else {
             const int64_t grouped = isSmall_ ? 0 : count - count % 8;
             const int64_t simdCount = usesSimd_ ? grouped : 0;
-            storeSymmetricSums(ScaledTaps{kernel_.taps}, kernel_.size, simdCount, rows,
-                               FixedPointColumnOrder{}, NearestWhole{}, out);
+            // Scaling the taps by a power of two gives the same bits as scaling their sum.
+            const ScaledTaps<float> taps{kernel_.taps, columnScale};
+            storeSymmetricSums(taps, kernel_.size, simdCount, rows, FixedPointColumnOrder{}, NearestWhole{},
+                               out);
             for (int64_t i = simdCount; i < count; ++i) out[i] = eighths(window, i, i < grouped);
         }
     }
@@ -179,32 +176,21 @@ class DownFilter {
         return sum >> (FixedPoint::rowShift - productShift);
     }
 
-    // pmaddwd takes signed words, so 16u pixels are lowered by this much and their sums raised again.
-    static constexpr int32_t pixelBias = FixedPoint::is8u ? 0 : 0x8000;
-
-    static __m128i eightWords(const T* p) {
-        if constexpr (FixedPoint::is8u) {
-            return widenLow<T>(_mm_cvtsi64_si128(loadAt<int64_t>(p)));
-        } else {
-            return _mm_xor_si128(loadAt<__m128i>(p), _mm_set1_epi16(INT16_MIN));
-        }
-    }
-
     // The values of rowSum, eight at a time; the last eight may overlap those before.
     template <class Taps>
     static void rowInSimd(Taps taps, const T* pixels, int64_t count, float* out) {
         const int radius = static_cast<int>(taps.size()) / 2;
         int32_t sumBias = 0;
-        for (int j = 0; j <= 2 * radius; ++j) sumBias += static_cast<int32_t>(taps[j]) * pixelBias;
+        for (int j = 0; j <= 2 * radius; ++j) sumBias += static_cast<int32_t>(taps[j]) * int16Bias<T>;
 
         for (int64_t next = 0; next < count; next += 8) {
             const int64_t i = std::min(next, count - 8);
             __m128i low = _mm_set1_epi32(sumBias), high = low;
             for (int64_t j = 0; j <= radius; ++j) {
                 const __m128i tap = _mm_set1_epi16(static_cast<int16_t>(taps[j]));
-                const __m128i left = eightWords(pixels + i + j * C);
+                const __m128i left = loadAsInt16<8>(pixels + i + j * C);
                 const __m128i right =
-                    j < radius ? eightWords(pixels + i + (2 * radius - j) * C) : _mm_setzero_si128();
+                    j < radius ? loadAsInt16<8>(pixels + i + (2 * radius - j) * C) : _mm_setzero_si128();
                 low = _mm_add_epi32(low, _mm_madd_epi16(_mm_unpacklo_epi16(left, right), tap));
                 high = _mm_add_epi32(high, _mm_madd_epi16(_mm_unpackhi_epi16(left, right), tap));
             }
@@ -212,12 +198,6 @@ class DownFilter {
             storeFloats(out + i + 4, _mm_cvtepi32_ps(_mm_srai_epi32(high, FixedPoint::rowShift)));
         }
     }
-
-    // Scaling the taps by a power of two gives the same bits as scaling their sum.
-    struct ScaledTaps {
-        const float* taps;
-        float operator[](int j) const { return taps[j] * columnScale; }
-    };
 
     struct NearestWhole {
         F4 operator()(F4 v) const { return _mm_cvtepi32_ps(_mm_cvtps_epi32(v)); }

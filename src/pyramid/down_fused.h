@@ -9,6 +9,7 @@
 #include "filter/window.h"
 #include "pyramid/layer.h"
 #include "simd/lanes.h"
+#include "vector/rounding.h"
 
 namespace qvl {
 
@@ -63,7 +64,7 @@ class FusedHalving {
         }
         for (int64_t x = grouped; x < (width + 1) / 2; ++x) {
             const int32_t pixel = (sum([&](int j) { return rows[j][x]; }) + (3 << 16)) >> 18;
-            dst[x] = static_cast<uint8_t>(std::clamp(pixel, 0, 255));
+            dst[x] = saturated<uint8_t>(pixel);
         }
     }
 

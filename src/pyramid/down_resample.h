@@ -6,6 +6,7 @@
 
 #include "core/unaligned.h"
 #include "simd/lanes.h"
+#include "vector/rounding.h"
 
 namespace qvl {
 
@@ -46,7 +47,7 @@ void storeLevelValues(T* dst, int64_t count, Value value) {
             storeSaturated(dst + i, fourPixels(i), fourPixels(i + 4), fourPixels(i + 8), fourPixels(i + 12));
         for (; i < count; ++i) {
             const int32_t pixel = (static_cast<int32_t>(value(0.0f, i)) + 4) >> 3;
-            dst[i] = static_cast<T>(std::clamp<int32_t>(pixel, 0, std::numeric_limits<T>::max()));
+            dst[i] = saturated<T>(pixel);
         }
     }
 }

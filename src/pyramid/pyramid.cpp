@@ -80,7 +80,7 @@ QvlStatus pyramidInit(QvlPyramid** ppPyr, int32_t level, Roi roi, float rate, ui
     record.level = static_cast<int32_t>(levelsBelow(roi, rate, level));
     const int64_t entries = int64_t{record.level} + 1;
     uint8_t* next = pPyrBuf + sizeof(Record);
-    next += -reinterpret_cast<uintptr_t>(next) % sizeof(Roi);
+    next += bytesToAlign(next, sizeof(Roi));
     record.pRoi = takeArray<Roi>(next, entries);
     record.pImage = takeArray<void*>(next, entries);
     record.pRate = takeArray<double>(next, entries);

@@ -3,6 +3,7 @@
 
 #include <tmmintrin.h>
 
+#include <cmath>
 #include <concepts>
 #include <cstdint>
 #include <cstring>
@@ -74,6 +75,9 @@ inline void eachLaneOverlapping(int64_t n, Formula f) {
     f(F4{}, n - 4);
 }
 
+inline float absolute(float v) { return std::fabs(v); }
+inline F4 absolute(F4 v) { return _mm_andnot_ps(_mm_set1_ps(-0.0f), v); }
+
 inline float squareRoot(float v) { return _mm_cvtss_f32(_mm_sqrt_ss(_mm_set_ss(v))); }
 inline F4 squareRoot(F4 v) { return _mm_sqrt_ps(v); }
 
@@ -97,6 +101,25 @@ inline __m128i widenHigh(__m128i v) {
 // The 16-bit type that bytes of type T are widened to.
 template <class T>
 using Word = std::conditional_t<std::is_signed_v<T>, int16_t, uint16_t>;
+
+// The instruction that multiplies pairs and adds them takes int16. So uint16 pixels are loaded less this
+// bias, and a weighted sum must add it again, times the sum of the weights.
+template <class T>
+constexpr int32_t int16Bias = std::same_as<T, uint16_t> ? 32768 : 0;
+
+// Eight pixels of 8 or 16 bits from any address as int16, less their bias; or four, in the low half.
+template <int count, class T>
+inline __m128i loadAsInt16(const T* p) {
+    constexpr size_t bytes = count * sizeof(T);
+    const __m128i loaded = bytes == 16  ? loadAt<__m128i>(p)
+                           : bytes == 8 ? _mm_cvtsi64_si128(loadAt<int64_t>(p))
+                                        : _mm_cvtsi32_si128(loadAt<int32_t>(p));
+    if constexpr (sizeof(T) == 1) {
+        return widenLow<T>(loaded);
+    } else {
+        return loaded ^ _mm_set1_epi16(static_cast<int16_t>(int16Bias<T>));
+    }
+}
 
 // One, four or sixteen pixels from any address, as a float, an F4 or an F16.
 template <class F, class T>

@@ -15,6 +15,9 @@ namespace qvl {
 template <class T>
 using Simd [[gnu::vector_size(16)]] = T;
 
+template <class T>
+constexpr int laneCount = sizeof(Simd<T>) / sizeof(T);
+
 // The same value in every element. Subtracting 0 keeps every float; adding 0 would turn -0 into +0.
 template <class T>
 Simd<T> broadcast(T value) {
@@ -46,7 +49,7 @@ uint32_t bitsOf(Comparison holds) {
 // Simd<T> or T.
 template <class T, class Formula>
 inline void eachSimd(int64_t n, Formula f) {
-    constexpr int64_t lanes = sizeof(Simd<T>) / sizeof(T);
+    constexpr int64_t lanes = laneCount<T>;
     const int64_t tail = n - n % lanes;
     for (int64_t i = 0; i < tail; i += lanes) f(Simd<T>{}, i);
     for (int64_t i = tail; i < n; ++i) f(T{}, i);

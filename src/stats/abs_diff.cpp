@@ -6,6 +6,7 @@
 #include "core/write_only.h"
 #include "image/view.h"
 #include "stats/abs_diff.h"
+#include "vector/rounding.h"
 
 namespace qvl {
 namespace {
@@ -68,6 +69,6 @@ ABS_DIFF(qvliAbsDiff_32f_C1R, float, 1)
     QvlStatus name(const T* pSrc, int32_t srcStep, T* pDst, int32_t dstStep, QvlSize roi, Value value) { \
         return absDiffC<T>({pSrc, srcStep}, {pDst, dstStep}, roi, saturatedValue);                       \
     }
-ABS_DIFF_C(qvliAbsDiffC_8u_C1R, uint8_t, int32_t, std::clamp(value, 0, 255))
-ABS_DIFF_C(qvliAbsDiffC_16u_C1R, uint16_t, int32_t, std::clamp(value, 0, 65535))
+ABS_DIFF_C(qvliAbsDiffC_8u_C1R, uint8_t, int32_t, saturated<uint8_t>(value))
+ABS_DIFF_C(qvliAbsDiffC_16u_C1R, uint16_t, int32_t, saturated<uint16_t>(value))
 ABS_DIFF_C(qvliAbsDiffC_32f_C1R, float, float, value)

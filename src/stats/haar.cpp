@@ -142,7 +142,7 @@ QvlStatus apply(View<const T> src, std::optional<View<const T>> tilt, View<const
     if (!tilt && stage.header().numClassifiers == 0) return QVL_ERR_NULL_PTR;
 
     // In a tilted integral the origin of a window lies one row and one column further.
-    if (tilt) tilted.data = tilted.row(1) + 1;
+    if (tilt) tilted = tilted.from(1, 1);
     const HaarImages<T, Weight> images{src, tilted, norm, mask};
     *pPositive = static_cast<int32_t>(evaluateHaarStage(images, roi, stage, arithmetic));
     return QVL_OK;

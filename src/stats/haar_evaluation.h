@@ -1,8 +1,8 @@
 // Applies a stage of Haar classifiers to the candidates of a mask.
 //
 // Candidates are taken in blocks of neighbouring pixels, whose corners are neighbours too and so fill one
-// register. Blocks are collected in batches, and each classifier runs over a whole batch: the addresses of its
-// corners are then formed once for many windows, however sparse the mask is.
+// register. Blocks are collected in batches, and each classifier runs over a whole batch: the addresses of
+// its corners are then formed once for many windows, however sparse the mask is.
 #pragma once
 
 #include <algorithm>

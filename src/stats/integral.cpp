@@ -86,7 +86,7 @@ struct Upright {
         const Sum* above = dst.image.row(y) + 1;
         Sum* out = dst.image.row(y + 1) + 1;
 
-        // The SIMD loop holds the row sum in 32 bits. Where it could outgrow them, the 64-bit loop takes over.
+        // The SIMD loop holds the row sum in 32 bits. The 64-bit loop takes over before it overflows.
         const int64_t simdWidth =
             std::min<int64_t>(width, std::numeric_limits<int32_t>::max() / Term::largest);
         Simd<uint32_t> before{};

@@ -1,17 +1,15 @@
 // The maxima and sums behind the norms, before any root or quotient is taken.
 #pragma once
 
+#include "simd/lanes.h"
 #include "stats/abs_diff.h"
 #include "stats/gather.h"
 #include "stats/reduce.h"
 
 namespace qvl::norms {
 
-inline float magnitude(float value) { return std::fabs(value); }
-inline F4 magnitude(F4 value) { return _mm_andnot_ps(_mm_set1_ps(-0.0f), value); }
-
 inline double sumOfMagnitudes(const float* values, int64_t n) {
-    return sumOfFloats(values, n, [](auto value) { return magnitude(value); });
+    return sumOfFloats(values, n, [](auto value) { return absolute(value); });
 }
 template <std::unsigned_integral T>
 uint64_t sumOfMagnitudes(const T* values, int64_t n) {
@@ -24,7 +22,7 @@ inline double largestMagnitude(const float* values, int64_t n) {
     if (std::isnan(total)) return total;
     return reduce(
         values, n, 0, [](auto a, auto b) { return Larger::of(b, a); },
-        [](auto value) { return magnitude(value); });
+        [](auto value) { return absolute(value); });
 }
 template <std::unsigned_integral T>
 double largestMagnitude(const T* values, int64_t n) {

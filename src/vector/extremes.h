@@ -42,7 +42,7 @@ ValueRange<T> rangeOf(const T* values, int64_t n) {
 // for each other.
 template <std::floating_point T>
 ValueRange<T> rangeOf(const T* values, int64_t n) {
-    constexpr int64_t lanes = 16 / sizeof(T);
+    constexpr int64_t lanes = laneCount<T>;
     ValueRange<T> range;
     Simd<T> lowA = broadcast(range.low), lowB = lowA, highA = broadcast(range.high), highB = highA;
     int64_t i = 0;

@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "core/float_control.h"
+#include "simd/lanes.h"
 #include "vector/elements.h"
 #include "vector/rounding.h"
 
@@ -23,7 +24,7 @@ inline F magnitudeOf(F x, F y) {
 inline __m128i roundedMagnitudes(__m128i pairs) {
     const __m128i squares = _mm_madd_epi16(pairs, pairs);
     // Dropping the sign mends the one sum that wraps, 2^31.
-    const __m128 asFloats = _mm_andnot_ps(_mm_set1_ps(-0.0f), _mm_cvtepi32_ps(squares));
+    const __m128 asFloats = absolute(_mm_cvtepi32_ps(squares));
     const __m128i m = _mm_cvttps_epi32(_mm_min_ps(_mm_sqrt_ps(asFloats), _mm_set1_ps(32767)));
     const __m128i roundsUp = _mm_cmpgt_epi32(_mm_sub_epi32(squares, m), _mm_madd_epi16(m, m));
     return _mm_sub_epi32(m, roundsUp);

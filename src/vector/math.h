@@ -27,7 +27,7 @@ constexpr float mathPow2Neg(int32_t n) {
     return std::bit_cast<float>(static_cast<uint32_t>(127 - std::max(n, -128)) << 23);
 }
 
-inline constexpr long double naturalLogOf2 = 0.693147180559945309417232121458176568L;
+inline constexpr long double naturalLogOf2 = std::numbers::ln2_v<long double>;
 
 // e^x for |x| < 1, by its Taylor series.
 constexpr long double expSeries(long double x) {

@@ -5,12 +5,13 @@
 #include <bit>
 #include <cmath>
 #include <cstdint>
+#include <numbers>
 
 #include "core/float_control.h"
 
 namespace qvl {
 
-inline constexpr long double quarterOfPi = 0.785398163397448309615660845819875721L;
+inline constexpr long double quarterOfPi = std::numbers::pi_v<long double> / 4;
 
 // 64 bits of 4/pi. Bit 63 is its units digit; bits are counted from the left.
 inline uint64_t bitsOf4OverPi(int firstBit) {

@@ -29,7 +29,7 @@ void expectDefinition(QvlSize roi, QvlMaskSize mask, QvlBorderType code, int32_t
     const GradientPlanes<T> planes{given(dx, dxPlane), given(dy, dyPlane), given(magnitude, magnitudePlane),
                                    given(angle, anglePlane)};
     int32_t size = 0;
-    ASSERT_EQ(QVL_OK, gradientBorderGetBufferSize(roi, mask, filterDataType<Src>, 1, &size));
+    ASSERT_EQ(QVL_OK, gradientBorderGetBufferSize(roi, mask, dataTypeOf<Src>, 1, &size));
     Buffer buffer(size);
     ASSERT_EQ(QVL_OK, (gradientBorder<Kernel, Src>({src.data(), src.step()}, planes, roi, mask, norm, code,
                                                    77, buffer)));

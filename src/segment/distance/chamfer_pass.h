@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "core/unaligned.h"
+#include "image/direction.h"
 #include "image/view.h"
-#include "segment/distance/sweep.h"
 #include "simd/simd.h"
 
 namespace qvl {
@@ -83,7 +83,7 @@ class ChamferPass {
   private:
     // This is Simd<T>. Written that way, GCC would drop the SIMD attribute in Costs<V> and leave a plain T.
     using V = decltype(broadcast(T()));
-    static constexpr int lanes = sizeof(V) / sizeof(T), reach = maskSize / 2;
+    static constexpr int lanes = laneCount<T>, reach = maskSize / 2;
     static constexpr auto everyLane = std::make_integer_sequence<int, lanes>();
     template <int i>
     static constexpr int nearestLane = std::clamp(i, 0, lanes - 1);

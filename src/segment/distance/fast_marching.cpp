@@ -7,8 +7,8 @@
 #include <utility>
 
 #include "core/check.h"
+#include "image/direction.h"
 #include "image/view.h"
-#include "segment/distance/sweep.h"
 #include "simd/lanes.h"
 #include "simd/simd.h"
 
@@ -70,13 +70,6 @@ void marchFirstRow(Form form, float* row, int64_t width) {
     for (int64_t x = width - 2; x >= 0; --x) row[x] = form.next(row[x], noNeighbour(row[x]), row[x + 1]);
 }
 
-// For each of four pixels the one before it; `before` holds the four that the pass has visited last.
-template <int direction>
-F4 predecessors(F4 before, F4 pixels) {
-    if constexpr (direction == forward) return __builtin_shufflevector(before, pixels, 3, 4, 5, 6);
-    return __builtin_shufflevector(pixels, before, 1, 2, 3, 4);
-}
-
 // Four values that lie `apart` elements from each other.
 F4 gather(const float* p, int64_t apart) { return F4{p[0], p[apart], p[2 * apart], p[3 * apart]}; }
 void scatter(float* p, int64_t apart, F4 values) {
@@ -119,7 +112,7 @@ int64_t marchAlong(Form form, float* row, const float* swept, const float* guess
         // Each round settles one more pixel, exactly as a walk from pixel to pixel would. Mostly the first
         // round shows that the guess is right.
         for (int round = 0; round < 4; ++round) {
-            const F4 next = form.next(old, vertical, predecessors<direction>(before, pixels));
+            const F4 next = form.next(old, vertical, shiftLanes<direction, 1>(pixels, before));
             if (!any(next != pixels)) break;
             pixels = next;
         }

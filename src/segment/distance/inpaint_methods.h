@@ -58,7 +58,7 @@ class AlongFrontNormal {
     }
 
     AlongFrontNormal(const InpaintState& state, int64_t x, int64_t y)
-        : distance_{state.distance.row(y) + x, state.distance.step},
+        : distance_(state.distance.from(x, y)),
           normal_(inpaintDistanceGradient(state.distance, state.geometry.boxSize(), x, y, -normalBits)) {}
 
     template <bool clipped>

@@ -86,7 +86,7 @@ class Components {
     // The elements of a row from x on, with `outside` beyond its ends.
     template <class T>
     Simd<T> loadPadded(const T* row, int64_t x, T outside) const {
-        constexpr int64_t lanes = sizeof(Simd<T>) / sizeof(T);
+        constexpr int64_t lanes = laneCount<T>;
         if (x >= 0 && x + lanes <= roi_.width) [[likely]] {
             return loadAt<Simd<T>>(row + x);
         }
@@ -98,7 +98,7 @@ class Components {
     template <class T, class Rule>
     Connections connectionsOfBlock(View<const T> image, int64_t first, int64_t y, T outside,
                                    Rule connectionsOf) const {
-        constexpr int64_t lanes = sizeof(Simd<T>) / sizeof(T);
+        constexpr int64_t lanes = laneCount<T>;
         const T *const row = image.row(y), *const above = y > 0 ? image.row(y - 1) : row;
         Connections block;
         for (int64_t i = 0; i < blockWidth && first + i < roi_.width; i += lanes) {

@@ -24,8 +24,7 @@ Check checkFill(View<T> image, Size roi, Bytes bufferSize, QvlPoint seed, const 
     check.require(bufferSize.fits<int32_t>(), QVL_ERR_SIZE);
     check.steps(roi.width, channels * sizeof(T), image.step);
     check.aligned(sizeof(T), image.step);
-    check.require(seed.x >= 0 && seed.x < roi.width && seed.y >= 0 && seed.y < roi.height,
-                  QVL_ERR_OUT_OF_RANGE);
+    check.require(roi.contains(seed.x, seed.y), QVL_ERR_OUT_OF_RANGE);
     return check;
 }
 

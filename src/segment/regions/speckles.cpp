@@ -5,6 +5,7 @@
 #include <type_traits>
 
 #include "core/check.h"
+#include "image/data_type.h"
 #include "segment/regions/components.h"
 
 namespace qvl {
@@ -67,8 +68,7 @@ QvlStatus qvliMarkSpecklesGetBufferSize(QvlSize roi, QvlDataType dataType, int32
     Check check;
     check.notNull(pBufferSize);
     check.size(roi);
-    check.require(dataType == QVL_8U || dataType == QVL_16U || dataType == QVL_16S || dataType == QVL_32F,
-                  QVL_ERR_DATA_TYPE);
+    check.require(isCommonType(dataType), QVL_ERR_DATA_TYPE);
     check.require(numChannels == 1, QVL_ERR_SINGLE_CHANNEL);
     return check.report(speckleBufferSize(roi), pBufferSize);
 }
