@@ -15,6 +15,17 @@
 
 namespace qvl::bench {
 
+// The same numbers on every system.
+class Random {
+  public:
+    uint8_t byte() { return next() >> 24; }
+    int below(int limit) { return int(next() >> 8) % limit; }
+
+  private:
+    uint32_t next() { return state_ = state_ * 1664525 + 1013904223; }
+    uint32_t state_ = 1;
+};
+
 // An image as a caller holds it, rows without gaps, filled with noise.
 template <class T>
 struct Picture {
@@ -23,8 +34,8 @@ struct Picture {
     std::vector<T> pixels;
 
     explicit Picture(QvlSize s, int c = 1) : size(s), channels(c), pixels(size_t(s.width) * s.height * c) {
-        uint32_t noise = 1;
-        for (T& p : pixels) p = static_cast<T>((noise = noise * 1664525 + 1013904223) >> 24);
+        Random random;
+        for (T& p : pixels) p = static_cast<T>(random.byte());
     }
     T* data() { return pixels.data(); }
     int32_t step() const { return static_cast<int32_t>(size.width * channels * sizeof(T)); }

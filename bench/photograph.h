@@ -14,24 +14,24 @@ namespace qvl::bench {
 template <class T = uint8_t>
 Picture<T> photograph(QvlSize size) {
     const int width = size.width, height = size.height;
-    uint32_t state = 1;
-    const auto below = [&](int limit) { return int(((state = state * 1664525 + 1013904223) >> 8) % limit); };
+    Random random;
 
     std::vector<int> scene(size_t(width) * height, 128);
     const auto at = [&](int x, int y) -> int& {
         return scene[size_t(std::clamp(y, 0, height - 1)) * width + std::clamp(x, 0, width - 1)];
     };
     for (size_t shape = 0; shape <= scene.size() / 1500; ++shape) {
-        const int centreX = below(width), centreY = below(height), grey = 20 + below(216);
+        const int centreX = random.below(width), centreY = random.below(height),
+                  grey = 20 + random.below(216);
         const bool disc = shape % 2;
-        const int reachX = 4 + below(40), reachY = disc ? reachX : 4 + below(40);
+        const int reachX = 4 + random.below(40), reachY = disc ? reachX : 4 + random.below(40);
         for (int y = -reachY; y <= reachY; ++y) {
             for (int x = -reachX; x <= reachX; ++x) {
                 if (!disc || x * x + y * y <= reachX * reachX) at(centreX + x, centreY + y) = grey;
             }
         }
     }
-    for (int& value : scene) value += below(41) - 20;
+    for (int& value : scene) value += random.below(41) - 20;
 
     Picture<T> picture(size);
     for (int y = 0; y < height; ++y) {

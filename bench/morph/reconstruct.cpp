@@ -1,4 +1,5 @@
 #include "measure.h"
+#include "serpentine.h"
 
 using namespace qvl::bench;
 
@@ -6,16 +7,16 @@ using namespace qvl::bench;
 template <class T>
 static Picture<T> scene(QvlSize size) {
     Picture<T> picture(size);
-    uint32_t state = 1;
-    const auto random = [&](int below) { return int((state = state * 1664525 + 1013904223) >> 8) % below; };
+    Random random;
     for (int y = 0; y < size.height; ++y) {
         for (int x = 0; x < size.width; ++x) {
             picture.pixels[size_t(y) * size.width + x] = T(60 + 60 * x / size.width + 40 * y / size.height);
         }
     }
     for (int thing = 0; thing < 400; ++thing) {
-        const int cx = random(size.width), cy = random(size.height), r = 3 + random(size.width / 16);
-        const int brighter = random(80) - 40;
+        const int cx = random.below(size.width), cy = random.below(size.height),
+                  r = 3 + random.below(size.width / 16);
+        const int brighter = random.below(80) - 40;
         for (int y = std::max(cy - r, 0); y < std::min(cy + r, size.height); ++y) {
             for (int x = std::max(cx - r, 0); x < std::min(cx + r, size.width); ++x) {
                 T& p = picture.pixels[size_t(y) * size.width + x];
@@ -24,7 +25,7 @@ static Picture<T> scene(QvlSize size) {
             }
         }
     }
-    for (T& p : picture.pixels) p = T(p + random(8));
+    for (T& p : picture.pixels) p = T(p + random.below(8));
     return picture;
 }
 
@@ -41,17 +42,12 @@ static Task<T> domes(QvlSize size) {
     return task;
 }
 
-// The worst case of raster passes: one path that runs up and down every second column, marked at its start.
+// A winding path, marked at its start.
 template <class T>
-static Task<T> serpentine(QvlSize size) {
-    Task<T> task{Picture<T>(size), Picture<T>(size)};
-    for (int y = 0; y < size.height; ++y) {
-        for (int x = 0; x < size.width; ++x) {
-            const bool onPath = x % 2 == 0 || y == (x % 4 == 1 ? size.height - 1 : 0);
-            task.mask.pixels[size_t(y) * size.width + x] = onPath ? 200 : 0;
-            task.marker.pixels[size_t(y) * size.width + x] = x + y == 0 ? 200 : 0;
-        }
-    }
+static Task<T> windingPath(QvlSize size) {
+    Task<T> task{serpentine<T>(size, 200, 0), Picture<T>(size)};
+    std::ranges::fill(task.marker.pixels, 0);
+    task.marker.pixels[0] = 200;
     return task;
 }
 
@@ -76,7 +72,7 @@ template <class T, class Call>
 static void reconstruct(const std::string& name, QvlDataType type, Call function) {
     for (const QvlSize size : {small, large}) measureTask(name, type, function, domes<T>, size);
     for (const int side : {512, 2048}) {
-        measureTask(name + "/serpentine", type, function, serpentine<T>, {side, side});
+        measureTask(name + "/serpentine", type, function, windingPath<T>, {side, side});
     }
 }
 

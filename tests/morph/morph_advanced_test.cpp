@@ -112,17 +112,6 @@ static Image<T> difference(const Image<T>& a, const Image<T>& b, bool negative) 
     });
 }
 
-template <class T>
-static void expectSame(const Image<T>& expected, const Image<T>& dst, const char* what) {
-    for (int64_t y = 0; y < dst.height(); ++y) {
-        for (int64_t x = 0; x < dst.width(); ++x) {
-            for (int64_t c = 0; c < dst.channels(); ++c) {
-                ASSERT_EQ(expected.at(x, y, c), dst.at(x, y, c)) << what << " at " << x << ", " << y;
-            }
-        }
-    }
-}
-
 template <class T, int channels>
 static void expectDefinition(const auto& family, Operation operation, const Mask& mask, QvlSize roi,
                              QvlBorderType kind, Random& random) {
@@ -167,16 +156,17 @@ static void expectDefinition(const auto& family, Operation operation, const Mask
         } else {
             ASSERT_EQ(QVL_OK, call(value));
         }
-        expectSame(expected(0, sides, mask, !floats), dst, "32-bit form");
+        expectSamePixels(expected(0, sides, mask, !floats), dst, "32-bit form");
     }
 
     ASSERT_EQ(QVL_OK, family.wide[operation](src.data(), src.step(), dst.data(), dst.step(), src.sizeL(),
                                              kind | sides | firstPassSides << 4, value, p.specL, p.bufferL));
     if (operation == gradient) {
-        expectSame(expected(0, sides, second, true), dst, "64-bit form");
+        expectSamePixels(expected(0, sides, second, true), dst, "64-bit form");
     } else {
-        expectSame(expected(sides, firstPassSides & ~sides, mask, (mode & QVL_MORPH_KEEP_NEGATIVE) != 0), dst,
-                   "64-bit form");
+        expectSamePixels(
+            expected(sides, firstPassSides & ~sides, mask, (mode & QVL_MORPH_KEEP_NEGATIVE) != 0), dst,
+            "64-bit form");
     }
 }
 

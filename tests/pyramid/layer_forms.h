@@ -105,7 +105,7 @@ testing::AssertionResult equals(const Plane& expected, const Image<T>& image) {
     return testing::AssertionSuccess();
 }
 
-// The tests of a run's images, which both operations make in the same order. `state` serves src and dst.
+// The checks of a run's images, which both operations make in the same order. `state` serves src and dst.
 template <class Form, class State>
 void expectImageStatuses(State* state, QvlSize srcSize, QvlSize dstSize, QvlSize wrongDstSize) {
     using T = typename Form::T;

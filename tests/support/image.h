@@ -149,4 +149,16 @@ class Image {
     std::vector<std::byte> snapshot_;
 };
 
+template <class T>
+void expectSamePixels(const Image<T>& expected, const Image<T>& image, const char* what = "") {
+    for (int64_t y = 0; y < image.height(); ++y) {
+        for (int64_t x = 0; x < image.width(); ++x) {
+            for (int64_t c = 0; c < image.channels(); ++c) {
+                ASSERT_EQ(expected.at(x, y, c), image.at(x, y, c))
+                    << what << " at " << x << ", " << y << ", channel " << c;
+            }
+        }
+    }
+}
+
 }  // namespace qvl::test

@@ -1,20 +1,14 @@
 #include "relief.h"
+#include "serpentine.h"
 
 using namespace qvl::bench;
 
-// The worst picture for a raster flood: one corridor that winds up and down between walls, with a seed at its
-// start. Each pass gets one bend further, and thereby shortens the way over the walls to all pixels beyond
-// it.
+// With a seed at the start of the path. Each bend that a pass gains also shortens the way over the walls to
+// all pixels beyond it.
 template <class T, class Label, class Call, class GetSize>
-static void serpentine(const char* name, QvlSize size, Call function, GetSize getSize) {
+static void measureOnSerpentine(const char* name, QvlSize size, Call function, GetSize getSize) {
     measure(name, size, [=] {
-        Picture<T> src(size);
-        for (int y = 0; y < size.height; ++y) {
-            for (int x = 0; x < size.width; ++x) {
-                const int gap = x % 4 == 1 ? size.height - 1 : 0;
-                src.pixels[size_t(y) * size.width + x] = x % 2 == 1 && y != gap ? 200 : 0;
-            }
-        }
+        Picture<T> src = serpentine<T>(size, 0, 200);
         int32_t bytes = 0;
         getSize(size, &bytes);
         return [=, labels = Picture<Label>(size), buffer = std::vector<uint8_t>(bytes)]() mutable {
@@ -28,11 +22,13 @@ static void serpentine(const char* name, QvlSize size, Call function, GetSize ge
 
 static const bool added = add([] {
     for (const QvlSize size : {small, QvlSize{1920, 1080}}) {
-        serpentine<uint8_t, uint8_t>("Watershed_8u_raster_serpentine", size, qvliSegmentWatershed_8u_C1IR,
-                                     qvliSegmentWatershedGetBufferSize_8u_C1R);
+        measureOnSerpentine<uint8_t, uint8_t>("Watershed_8u_raster_serpentine", size,
+                                              qvliSegmentWatershed_8u_C1IR,
+                                              qvliSegmentWatershedGetBufferSize_8u_C1R);
     }
-    serpentine<float, uint16_t>("Watershed_32f16u_raster_serpentine", small, qvliSegmentWatershed_32f16u_C1IR,
-                                qvliSegmentWatershedGetBufferSize_32f16u_C1R);
+    measureOnSerpentine<float, uint16_t>("Watershed_32f16u_raster_serpentine", small,
+                                         qvliSegmentWatershed_32f16u_C1IR,
+                                         qvliSegmentWatershedGetBufferSize_32f16u_C1R);
 
     const auto queue = [](const char* name, QvlNorm norm, int lines) {
         measureOnRelief<uint8_t, uint8_t>(name, qvliSegmentWatershed_8u_C1IR,

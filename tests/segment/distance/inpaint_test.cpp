@@ -47,17 +47,6 @@ struct Prepared {
     }
 };
 
-void expectSamePixels(const Image<uint8_t>& expected, const Image<uint8_t>& image) {
-    for (int64_t y = 0; y < image.height(); ++y) {
-        for (int64_t x = 0; x < image.width(); ++x) {
-            for (int64_t c = 0; c < image.channels(); ++c) {
-                ASSERT_EQ(expected.at(x, y, c), image.at(x, y, c))
-                    << "at " << x << ", " << y << ", channel " << c;
-            }
-        }
-    }
-}
-
 // One state serves a noisy image, and then in place a nearly flat one, where the weights are weak.
 void expectPlainResult(const Image<uint8_t>& mask, const Image<float>& distance, float radius, int method,
                        int channels, Random& random) {
