@@ -108,7 +108,8 @@ int32_t detect(View<const uint8_t> src, View<uint8_t> cornerMap, View<uint8_t> s
 QvlFastNCorner describe(int64_t x, int64_t y, View<const uint8_t> cornerMap, View<const uint8_t> scoreMap,
                         const Spec& spec) {
     const uint8_t code = cornerMap.row(y)[x];
-    QvlFastNCorner corner{int32_t(x), int32_t(y), code & QVL_FASTN_DARKER_ARC ? 1 : 0, -1, -1, -1};
+    const int32_t type = code & QVL_FASTN_DARKER_ARC ? QVL_FASTN_TYPE_DARKER : QVL_FASTN_TYPE_BRIGHTER;
+    QvlFastNCorner corner{int32_t(x), int32_t(y), type, -1, -1, -1};
     if (spec.has(QVL_FASTN_ORIENTATION)) {
         corner.bin = code & QVL_FASTN_BIN_MASK;
         corner.angle = (float(corner.bin) * 360) * (1 / float(spec.bins));
