@@ -61,11 +61,13 @@ enum { QVL_OPT_FLOW_MAX_LEVEL = 126 };
  * the positions found.
  *
  * pStatus receives 0 for a point that was tracked, and l + 1 for one that was lost on level l: its windows
- * have no part in common, or the determinant is below DBL_EPSILON, as in a flat area. Status 0 does not say
- * that the iteration converged or that the position lies inside the image; judge it by pError.
+ * have no part in common, the determinant is below DBL_EPSILON, as in a flat area, or d is not finite, as
+ * with a NaN or an infinity under a window. Status 0 does not say that the iteration converged or that the
+ * position lies inside the image; judge it by pError.
  *
  * pError receives the root mean square of I - J in pixel values, before the last move and without the last
- * column and row of the summed part; 0 for a lost point.
+ * column and row of the summed part; 0 for a lost point. So windows that share only one row or column can
+ * give status 0 and a pError of 0, however badly they match.
  *
  * A point whose windows have no part in common gets its last estimate in pNext. For other lost points pNext
  * holds the first estimate or that of a smaller level.

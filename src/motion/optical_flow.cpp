@@ -86,10 +86,10 @@ QvlPoint32f moved(QvlPoint32f p, double dx, double dy) {
     return {static_cast<float>(p.x + dx), static_cast<float>(p.y + dy)};
 }
 
-// Within the square root of FLT_EPSILON; a NaN counts as within.
+// Within the square root of FLT_EPSILON.
 bool cancelEachOther(Step a, Step b) {
     constexpr double tolerance = 0.0003452669770922512;
-    return !(std::abs(a.x + b.x) >= tolerance) && !(std::abs(a.y + b.y) >= tolerance);
+    return std::abs(a.x + b.x) < tolerance && std::abs(a.y + b.y) < tolerance;
 }
 
 enum class Outcome { tracked, noOverlap, failed };
@@ -167,9 +167,11 @@ class PointTracker {
             const auto [bx, by] = block(overlap).mismatchSums();
             const double inverse = 1 / determinant;
             const Step step{inverse * (gyy * bx - gxy * by), inverse * (gxx * by - gxy * bx)};
+            // The determinant does not see a NaN or an infinity in the next image.
+            if (!std::isfinite(step.x) || !std::isfinite(step.y)) return Outcome::failed;
             estimate = moved(estimate, step.x, step.y);
 
-            if (!(step.x * step.x + step.y * step.y >= squaredThreshold_)) break;
+            if (step.x * step.x + step.y * step.y < squaredThreshold_) break;
             if (cancelEachOther(lastStep, step)) {
                 estimate = moved(estimate, -step.x / 2, -step.y / 2);
                 break;

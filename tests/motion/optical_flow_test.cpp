@@ -348,6 +348,24 @@ TYPED_TEST(OpticalFlow, LostPoints) {
     }
 }
 
+TEST(OpticalFlow, AStepThatIsNotFiniteLosesThePoint) {
+    constexpr QvlPoint32f from{60, 60}, estimate{60.5f, 60}, elsewhere{100, 30};
+    const Pyramid<float> first(waves());
+    for (const float value : {NAN, INFINITY, -INFINITY}) {
+        for (const int level : {0, 1}) {
+            Pyramid<float> second(waves());
+            second.images[level].at(62 >> level, 58 >> level) = value;
+            for (const QvlSize roi : {noWholeLevel, allWholeLevels}) {
+                SCOPED_TRACE(testing::Message() << value << " on level " << level << ", ROI " << roi.width);
+                const State state(Form<float>{}, roi, 11);
+                const auto tracks = track(first, second, state, {{from, estimate}, {elsewhere}}, level);
+                expectLost(tracks[0], level + 1, estimate);
+                EXPECT_EQ(0, tracks[1].status);
+            }
+        }
+    }
+}
+
 TEST(OpticalFlow, ASmallLevelThatCannotBeRead) {
     Pyramid<uint8_t> first(waves()), second(waves());
     first.steps[2] = 1;
