@@ -175,8 +175,8 @@ QVL_API QvlStatus QVL_CALL qvliMorphCloseBorder_32f_C4R(const float* pSrc, int32
 /*
  * dst = src - opening, which leaves what the opening removes.
  *
- * Results below 0 become 0, except for 16s. Otherwise as for opening; do not work in place, as the whole
- * result would be 0.
+ * Results below 0 become 0, except for 16s. Otherwise as for opening, but the destination may not be the
+ * source: QVL_ERR_IN_PLACE follows all other statuses.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphTophatBorder_1u_C1R(const uint8_t* pSrc, int32_t srcStep,
                                                         int32_t srcBitOffset, uint8_t* pDst, int32_t dstStep,
@@ -432,8 +432,8 @@ QVL_API QvlStatus QVL_CALL qvliMorphClose_32f_C4R_L(const float* pSrc, int64_t s
 
 /*
  * dst = src - opening. Results below 0 become 0, or remain for 16s and 32f with QVL_MORPH_KEEP_NEGATIVE. A
- * width or height of 2^31 - 1 or more (QVL_ERR_SIZE_64) is tested first. Otherwise as for opening; do not
- * work in place, as the whole result would be 0.
+ * width or height of 2^31 - 1 or more (QVL_ERR_SIZE_64) is tested first. Otherwise as for opening, but the
+ * destination may not be the source: QVL_ERR_IN_PLACE follows all other statuses.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphTophat_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep,
                                                     int32_t srcBitOffset, uint8_t* pDst, int64_t dstStep,
@@ -518,8 +518,8 @@ QVL_API QvlStatus QVL_CALL qvliMorphBlackhat_32f_C4R_L(const float* pSrc, int64_
  *
  * A side in memory holds maskSize.width / 2 columns or maskSize.height / 2 rows; the FIRST_PASS flags have no
  * effect. The destination may be the source, except for 16s and bit images.
- * Statuses: as for top-hat, but the steps need to hold only the ROI and no unknown kind of border passes;
- * also QVL_ERR_IN_PLACE.
+ * Statuses: as for top-hat, but the steps need to hold only the ROI, no unknown kind of border passes, and
+ * QVL_ERR_IN_PLACE is for 16s and bit images only.
  */
 QVL_API QvlStatus QVL_CALL qvliMorphGradient_1u_C1R_L(const uint8_t* pSrc, int64_t srcStep,
                                                       int32_t srcBitOffset, uint8_t* pDst, int64_t dstStep,

@@ -27,6 +27,12 @@ constexpr QvlBorderType passKind(Border border) {
 template <class Operation>
 constexpr bool isHat = std::same_as<Operation, Tophat> || std::same_as<Operation, Blackhat>;
 
+// The last check of a top-hat or black-hat. They read the source again after the destination is written.
+template <class Operation>
+void checkHatInPlace(Check& check, const MorphPasses auto& args) {
+    check.require(!isHat<Operation> || args.src.data != args.dst.data, QVL_ERR_IN_PLACE);
+}
+
 // Every operation but the gradient.
 template <class Operation>
 void compose(Operation, const MorphPasses auto& args, Border first, Border second, bool keepNegative) {
@@ -78,7 +84,8 @@ Check check32BitForm(Gradient, const BitPasses& args) {
 // floats.
 template <class Operation>
 QvlStatus run32BitForm(Operation operation, const MorphPasses auto& args) {
-    const Check check = check32BitForm(operation, args);
+    Check check = check32BitForm(operation, args);
+    checkHatInPlace<Operation>(check, args);
     if (check.failed()) return check.status();
     const Border first = args.template borderOf32BitForm<typename Operation::First>();
     compose(operation, args, first, Border{passKind(args.border)}, !args.isFloat);
@@ -134,6 +141,7 @@ Check check64BitForm(Operation, const MorphPasses auto& args) {
     checkBorderOf64BitForm(check, args.border);
     check.require(below32(args.roi), QVL_ERR_SIZE_64);
     checkPasses<Operation>(check, args);
+    checkHatInPlace<Operation>(check, args);
     return check;
 }
 template <int channels, class T>

@@ -282,8 +282,8 @@ TEST(MorphAdvanced, InPlace) {
         decltype(&qvliMorphOpenBorder_8u_C1R) function;
         std::array<uint8_t, 5> result;
     } cases[] = {
-        {qvliMorphOpenBorder_8u_C1R, {5, 5, 5, 1, 1}},     {qvliMorphCloseBorder_8u_C1R, {9, 9, 7, 7, 7}},
-        {qvliMorphTophatBorder_8u_C1R, {0, 0, 0, 0, 0}},   {qvliMorphBlackhatBorder_8u_C1R, {0, 0, 0, 0, 0}},
+        {qvliMorphOpenBorder_8u_C1R, {5, 5, 5, 1, 1}},
+        {qvliMorphCloseBorder_8u_C1R, {9, 9, 7, 7, 7}},
         {qvliMorphGradientBorder_8u_C1R, {4, 4, 8, 6, 6}},
     };
     for (const auto& c : cases) {
@@ -303,6 +303,63 @@ TEST(MorphAdvanced, InPlace) {
 }
 
 constexpr int64_t most = 0x7FFFFFFF;
+
+// The calls with other statuses fail the last of the checks that come before.
+template <class T, int channels>
+static void expectHatsRefuseInPlace(const auto& family) {
+    Random random;
+    OneRowSpec row;
+    Image<T> image(5, 1, channels);
+    const Image<T> before = image.randomise(random, 1, 100);
+    T* const p = image.data();
+    const int32_t step = image.step();
+    const std::conditional_t<channels == 1, T, const T*> value{};
+    for (const Operation hat : {tophat, blackhat}) {
+        SCOPED_TRACE(testing::Message()
+                     << "type " << family.type << " x " << channels << ", operation " << hat);
+        const auto border = [&](QvlBorderType code) {
+            return family.border[hat](p, step, p, step, image.size(), code, value, row, row.buffer);
+        };
+        const auto wide = [&](int64_t dstStep) {
+            return family.wide[hat](p, step, p, dstStep, image.sizeL(), QVL_BORDER_REPLICATE, nullptr, row,
+                                    row.buffer);
+        };
+        EXPECT_EQ(QVL_ERR_BORDER, border(0));
+        EXPECT_EQ(QVL_ERR_IN_PLACE, border(QVL_BORDER_REPLICATE));
+        EXPECT_TRUE(wide(most + 1) == QVL_ERR_STEP || wide(most + 1) == QVL_ERR_SIZE_64);
+        EXPECT_EQ(QVL_ERR_IN_PLACE, wide(step));
+        expectSamePixels(before, image);
+    }
+}
+
+TEST(MorphAdvanced, HatsRefuseToWorkInPlace) {
+    expectHatsRefuseInPlace<uint8_t, 1>(FAMILY(QVL_8U, 8u_C1R));
+    expectHatsRefuseInPlace<uint8_t, 3>(FAMILY(QVL_8U, 8u_C3R));
+    expectHatsRefuseInPlace<uint8_t, 4>(FAMILY(QVL_8U, 8u_C4R));
+    expectHatsRefuseInPlace<uint16_t, 1>(FAMILY(QVL_16U, 16u_C1R));
+    expectHatsRefuseInPlace<int16_t, 1>(FAMILY(QVL_16S, 16s_C1R));
+    expectHatsRefuseInPlace<float, 1>(FAMILY(QVL_32F, 32f_C1R));
+    expectHatsRefuseInPlace<float, 3>(FAMILY(QVL_32F, 32f_C3R));
+    expectHatsRefuseInPlace<float, 4>(FAMILY(QVL_32F, 32f_C4R));
+
+    const auto family = FAMILY(QVL_1U, 1u_C1R);
+    OneRowSpec row;
+    uint8_t bits = 0x5A;
+    for (const Operation hat : {tophat, blackhat}) {
+        const auto border = [&](QvlBorderType code) {
+            return family.border[hat](&bits, 1, 0, &bits, 1, 0, {8, 1}, code, 0, row, row.buffer);
+        };
+        const auto wide = [&](int32_t dstBitOffset) {
+            return family.wide[hat](&bits, 1, 0, &bits, 1, dstBitOffset, {8, 1}, QVL_BORDER_REPLICATE,
+                                    nullptr, row, row.buffer);
+        };
+        EXPECT_EQ(QVL_ERR_BORDER, border(QVL_BORDER_MIRROR));
+        EXPECT_EQ(QVL_ERR_IN_PLACE, border(QVL_BORDER_REPLICATE));
+        EXPECT_EQ(QVL_ERR_SIZE, wide(-1));
+        EXPECT_EQ(QVL_ERR_IN_PLACE, wide(0));
+        EXPECT_EQ(0x5A, bits);
+    }
+}
 
 // What a call gives for a ROI of one row and steps of the same size.
 struct Arguments {
