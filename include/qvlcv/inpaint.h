@@ -16,9 +16,10 @@ QVL_BEGIN_DECLS
  *   qvliInpaint_8u_C1R           for each image
  *
  * Pixel p becomes a weighted mean of the known pixels q within the radius. Where the weights add up to less
- * than 1e-4, as in flat areas, it becomes the mean of its known direct neighbours. With the distances of fast
- * marching there always is one; with others p may become 0. A mask of the whole ROI gives 0. For a pixel less
- * than floor(radius) from the edge of the ROI the radius is floor(radius).
+ * than 1e-4, as in flat areas, it becomes the mean of its known direct neighbours or, if there is none, of
+ * the known diagonal ones. With the distances of fast marching or of a 3 x 3 chamfer mask one of the eight is
+ * always known; with others p may become 0. A mask of the whole ROI gives 0. For a pixel less than
+ * floor(radius) from the edge of the ROI the radius is floor(radius).
  */
 
 /* The methods, given as `flags`. In their weights, d = p - q. */

@@ -72,7 +72,7 @@ class Inpainter {
         for (int c = 0; c < channels; ++c) {
             WeightedMean mean = method.mean(c);
             if (mean.isWeak()) {
-                mean.fallBack<clipped>(directNeighbours(x, y), c);
+                mean.fallBack<clipped>(nearestKnown(x, y), c);
                 pixel(x, y)[c] = Method::plainValue(mean);
             } else {
                 pixel(x, y)[c] = method.value(c);
@@ -106,12 +106,19 @@ class Inpainter {
         return method;
     }
 
-    DirectNeighbours directNeighbours(int64_t x, int64_t y) const {
-        DirectNeighbours direct;
-        for (const QvlPoint d : {QvlPoint{0, -1}, {-1, 0}, {1, 0}, {0, 1}}) {
-            if (gradients_.isKnown(x + d.x, y + d.y)) direct.pixels[direct.count++] = pixel(x + d.x, y + d.y);
+    // With chessboard distances a pixel's turn can come before that of all its direct neighbours. The
+    // diagonal ones then take their place.
+    KnownNeighbours nearestKnown(int64_t x, int64_t y) const {
+        const KnownNeighbours direct = knownAmong(x, y, {{0, -1}, {-1, 0}, {1, 0}, {0, 1}});
+        return direct.count > 0 ? direct : knownAmong(x, y, {{-1, -1}, {1, -1}, {-1, 1}, {1, 1}});
+    }
+
+    KnownNeighbours knownAmong(int64_t x, int64_t y, const QvlPoint (&offsets)[4]) const {
+        KnownNeighbours known;
+        for (const QvlPoint d : offsets) {
+            if (gradients_.isKnown(x + d.x, y + d.y)) known.pixels[known.count++] = pixel(x + d.x, y + d.y);
         }
-        return direct;
+        return known;
     }
 
     uint8_t* pixel(int64_t x, int64_t y) const { return image_.row(y) + x * channels; }

@@ -12,8 +12,8 @@
 
 namespace qvl {
 
-// The known ones among the four direct neighbours of a pixel.
-struct DirectNeighbours {
+// The known ones among the four direct, or the four diagonal neighbours of a pixel.
+struct KnownNeighbours {
     const uint8_t* pixels[4];
     int count = 0;
 };
@@ -30,18 +30,18 @@ struct WeightedMean {
 
     bool isWeak() const { return weight < 1e-4f; }
 
-    // Turns a weak mean into that of the direct neighbours. A clipped pixel adds them with weight 1 to the
-    // weak sums; any other drops the weak sum and gives them weight 255. The two differ in how a tie is
-    // rounded, and where no direct neighbour is known.
+    // Turns a weak mean into that of these neighbours. A clipped pixel adds them with weight 1 to the weak
+    // sums; any other drops the weak sum and gives them weight 255. The two differ in how a tie is rounded,
+    // and where no neighbour is known.
     template <bool clipped>
-    void fallBack(const DirectNeighbours& direct, int channel) {
+    void fallBack(const KnownNeighbours& known, int channel) {
         if constexpr (clipped) {
-            for (int i = 0; i < direct.count; ++i) add(direct.pixels[i][channel], 1);
+            for (int i = 0; i < known.count; ++i) add(known.pixels[i][channel], 1);
         } else {
             int total = 0;
-            for (int i = 0; i < direct.count; ++i) total += direct.pixels[i][channel];
+            for (int i = 0; i < known.count; ++i) total += known.pixels[i][channel];
             sum = static_cast<float>(255 * total);
-            weight += static_cast<float>(255 * direct.count);
+            weight += static_cast<float>(255 * known.count);
         }
     }
 };

@@ -21,6 +21,14 @@ Image<float> marched(const Image<uint8_t>& mask) {
     return distance;
 }
 
+Image<float> chessboardDistances(const Image<uint8_t>& mask) {
+    const float costs[] = {1, 1};
+    Image<float> distance(mask.width(), mask.height());
+    EXPECT_EQ(QVL_OK, qvliDistanceTransform_3x3_8u32f_C1R(mask.data(), mask.step(), distance.data(),
+                                                          distance.step(), mask.size(), costs));
+    return distance;
+}
+
 // A state and a work buffer of exactly the reported sizes.
 struct Prepared {
     int32_t stateSize = 0, bufferSize = 0;
@@ -112,6 +120,25 @@ TEST(Inpaint, WeakWeightsFallBackToTheDirectNeighbours) {
     const Image<uint8_t> mask = discs({24, 20}, random, 5, 4);
     Image<float> distance(24, 20);
     distance.assign([&](int64_t, int64_t, int64_t) { return float(random(1, 100)) * 1e-5f; });
+    expectPlainResults(mask, distance, random);
+}
+
+// The turn of (5, 5) comes when only (6, 6) is known around it. The larger radius makes it a clipped pixel.
+TEST(Inpaint, DiagonalNeighboursStandInForUnknownDirectOnes) {
+    Image<uint8_t> mask(9, 9), src(9, 9), dst(9, 9), uniform(9, 9);
+    mask.assign([](int64_t x, int64_t y, int64_t) {
+        return x >= 2 && x <= 6 && y >= 2 && y <= 6 && !(x == 6 && y == 6);
+    });
+    src.assign([&](int64_t x, int64_t y, int64_t) { return mask.at(x, y) ? 0 : 200; });
+    uniform.assign([](int64_t, int64_t, int64_t) { return 200; });
+    const Image<float> distance = chessboardDistances(mask);
+    for (const int method : {QVL_INPAINT_ALONG_FRONT_NORMAL, QVL_INPAINT_ALONG_ISOPHOTES}) {
+        for (const float radius : {1.0f, 4.0f}) {
+            ASSERT_EQ(QVL_OK, Prepared(mask, distance, radius, method, 1).run(src, dst));
+            expectSamePixels(uniform, dst);
+        }
+    }
+    Random random;
     expectPlainResults(mask, distance, random);
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "support/image.h"
@@ -146,7 +147,11 @@ class PlainInpaint {
         }
         if (weights < 1e-4) {
             int total = 0, count = 0;
-            for (const QvlPoint q : {moved(p, 1, -1), moved(p, 0, -1), moved(p, 0, 1), moved(p, 1, 1)}) {
+            const QvlPoint above = moved(p, 1, -1), below = moved(p, 1, 1);
+            std::array around{above, moved(p, 0, -1), moved(p, 0, 1), below};
+            if (std::none_of(around.begin(), around.end(), [&](QvlPoint q) { return known(q); }))
+                around = {moved(above, 0, -1), moved(above, 0, 1), moved(below, 0, -1), moved(below, 0, 1)};
+            for (const QvlPoint q : around) {
                 if (!known(q)) continue;
                 total += i(q), ++count;
                 if (!whole) sum += float(i(q)), weights += 1;
