@@ -112,13 +112,14 @@ inline int32_t fpuControlAbstract(int32_t value, int32_t mask) {
 inline int32_t fpuStatusAbstract() { return fpuEncodeExceptions(fpuGetStatusWord()); }
 inline int32_t fpuStatusAbstractAndClear() { return fpuEncodeExceptions(fpuGetStatusWordAndClear()); }
 
-// Sets the MXCSR bits in `mask` to `value` until the end of the scope. Then the control bits and the
-// exception flags in `hiddenFlags` are the caller's again. No flag that the caller had is lost; others that
-// were raised in the scope may be. Loading the register is slow, so it is loaded only where it must change.
+// Sets the MXCSR bits in `mask` to `value` until the end of the scope. Then these bits and the exception
+// flags in `hiddenFlags` are the caller's again; other flags that were raised in the scope stay raised.
+// Loading the register is slow, so it is loaded only where it must change. Such a load also puts back the
+// flags in `flagsLostOnLoad`.
 //
 // Compilers may move float arithmetic across the switch: keep the loop that needs it in a function of its own
 // marked [[gnu::noinline]], or use `runGuarded`.
-template <uint32_t value, uint32_t mask, uint32_t hiddenFlags = 0>
+template <uint32_t value, uint32_t mask, uint32_t hiddenFlags = 0, uint32_t flagsLostOnLoad = 0>
 class MxcsrGuard {
   public:
     MxcsrGuard() : callers_(mxcsrGet()) {
@@ -126,7 +127,8 @@ class MxcsrGuard {
     }
     ~MxcsrGuard() {
         const bool flagsDiffer = hiddenFlags != 0 && ((mxcsrGet() ^ callers_) & hiddenFlags) != 0;
-        if ((callers_ & mask) != value || flagsDiffer) mxcsrLoad(callers_);
+        if ((callers_ & mask) != value || flagsDiffer)
+            mxcsrSetMasked(callers_, mask | hiddenFlags | flagsLostOnLoad);
     }
     MxcsrGuard(const MxcsrGuard&) = delete;
     MxcsrGuard& operator=(const MxcsrGuard&) = delete;
@@ -135,12 +137,14 @@ class MxcsrGuard {
     uint32_t callers_;
 };
 
-// Rounding modes. "Nearest" takes ties to even.
+// Ties go to even.
 using RoundToNearest = MxcsrGuard<_MM_ROUND_NEAREST, _MM_ROUND_MASK>;
-using RoundTowardZero = MxcsrGuard<_MM_ROUND_TOWARD_ZERO, _MM_ROUND_MASK>;
 
+// The next two serve undistortion and the separable filters, whose callers get their whole register back
+// if it has to be loaded.
+using RoundTowardZero = MxcsrGuard<_MM_ROUND_TOWARD_ZERO, _MM_ROUND_MASK, 0, _MM_EXCEPT_MASK>;
 // Denormal operands neither trap nor show in the caller's flags.
-using IgnoreDenormals = MxcsrGuard<_MM_MASK_DENORM, _MM_MASK_DENORM, _MM_EXCEPT_DENORM>;
+using IgnoreDenormals = MxcsrGuard<_MM_MASK_DENORM, _MM_MASK_DENORM, _MM_EXCEPT_DENORM, _MM_EXCEPT_MASK>;
 
 // Nothing traps, and an invalid operation does not show in the caller's flags.
 using NoTraps = MxcsrGuard<_MM_MASK_MASK, _MM_MASK_MASK, _MM_EXCEPT_INVALID>;

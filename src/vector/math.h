@@ -3,6 +3,8 @@
 
 #include <array>
 #include <cmath>
+#include <concepts>
+#include <limits>
 #include <numbers>
 
 #include "core/check.h"
@@ -36,6 +38,18 @@ constexpr long double expSeries(long double x) {
     return sum;
 }
 
+// e^x where that lies far beyond the range of T: infinity or 0, in every rounding mode. A finite x raises the
+// overflow or underflow flag, by a product that `volatile` keeps the compiler from leaving out.
+template <std::floating_point T>
+T expOutOfRange(T x) {
+    using Limits = std::numeric_limits<T>;
+    if (std::isfinite(x)) {
+        volatile T extreme = x > 0 ? Limits::max() : Limits::min();
+        extreme = extreme * extreme;
+    }
+    return x > 0 ? Limits::infinity() : 0;
+}
+
 // The bits of filter taps depend on this recipe: std::exp differs in one argument of a thousand.
 inline float mathExp(float x) {
     static constexpr auto power = [] {  // 2^(i/256)
@@ -48,8 +62,7 @@ inline float mathExp(float x) {
     constexpr double b = std::bit_cast<double>(0x3ECEBFBDFF82C58E);
 
     if (std::isnan(x)) return x + x;
-    if (x >= 128) return HUGE_VALF;
-    if (x <= -128) return 0;
+    if (std::fabs(x) >= 128) return expOutOfRange(x);
     const double t = x * perPower;
     const double n = std::nearbyint(t), f = t - n;
     const int i = static_cast<int>(n);
@@ -60,8 +73,7 @@ inline float mathExp(float x) {
 inline double mathExp(double x) {
     constexpr long double ln2High = 0x1.62E42FEEp-1L, ln2Low = 1.90821492927058781614426568e-10L;
     if (std::isnan(x)) return x + x;
-    if (x >= 1024) return HUGE_VAL;
-    if (x <= -1024) return 0;
+    if (std::fabs(x) >= 1024) return expOutOfRange(x);
     return runGuarded<ExtendedPrecision>([x] {
         const auto n = static_cast<int>(x / naturalLogOf2);
         const long double rest = (x - n * ln2High) - n * ln2Low;

@@ -30,6 +30,14 @@ void expectGuard(uint32_t callers, uint32_t inside, uint32_t hiddenFlags = 0) {
     EXPECT_EQ(inside, seen);
 }
 
+// The flags that remain when the scope of a guard has raised them all.
+template <class Guard>
+uint32_t flagsLeft(uint32_t callers) {
+    mxcsrLoad(callers);
+    runGuarded<Guard>([] { mxcsrSetMasked(_MM_EXCEPT_MASK, _MM_EXCEPT_MASK); });
+    return mxcsrResetDefault() ^ callers;
+}
+
 }  // namespace
 
 TEST_F(FloatControl, SetsFieldsOfMxcsr) {
@@ -85,7 +93,19 @@ TEST_F(FloatControl, GuardsSetTheirBitsAndGiveBackTheCallers) {
     EXPECT_EQ(0x027F, fpuGetControlWord());
 }
 
-TEST(RoundToNearest, HoldsForItsScopeAndGivesBackEveryBit) {
+TEST_F(FloatControl, FlagsStayRaisedUnlessTheGuardHidesThem) {
+    constexpr uint32_t all = _MM_EXCEPT_MASK;
+    for (const uint32_t callers : {mxcsrDefault, uint32_t{_MM_ROUND_UP}}) {
+        EXPECT_EQ(all, flagsLeft<RoundToNearest>(callers));
+        EXPECT_EQ(all & ~_MM_EXCEPT_INVALID, flagsLeft<NoTraps>(callers));
+        EXPECT_EQ(all & ~_MM_EXCEPT_INVALID, flagsLeft<NoTrapsToNearest>(callers));
+        EXPECT_EQ(uint32_t{_MM_EXCEPT_INEXACT}, flagsLeft<DefaultFloatControl>(callers));
+        EXPECT_EQ(0u, flagsLeft<RoundTowardZero>(callers));
+        EXPECT_EQ(0u, flagsLeft<IgnoreDenormals>(callers));
+    }
+}
+
+TEST(RoundToNearest, HoldsForItsScopeAndGivesBackEveryControlBit) {
     const unsigned before = _mm_getcsr();
     const unsigned callers = before | _MM_ROUND_UP | 0x8040;  // and denormals are zero
     _mm_setcsr(callers);
@@ -97,5 +117,5 @@ TEST(RoundToNearest, HoldsForItsScopeAndGivesBackEveryBit) {
     const unsigned after = _mm_getcsr();
     _mm_setcsr(before);
     EXPECT_EQ(2, inside);
-    EXPECT_EQ(callers, after);
+    EXPECT_EQ(callers & mxcsrControlBits, after & mxcsrControlBits);
 }

@@ -71,16 +71,21 @@ void expectMaps(const Cases<From, To>& cases,
     }
 }
 
-// Runs the work with this MXCSR and expects to find it unchanged afterwards, except that the exception flags
-// in `mayRaise` may have been raised.
-inline void withMxcsr(uint32_t callers, const std::function<void()>& work,
-                      uint32_t mayRaise = _MM_EXCEPT_MASK & ~_MM_EXCEPT_INVALID) {
+// Runs the work with this MXCSR and returns what it leaves there.
+inline uint32_t mxcsrAfter(uint32_t callers, const std::function<void()>& work) {
     const uint32_t before = _mm_getcsr();
     _mm_setcsr(callers);
     work();
     const uint32_t after = _mm_getcsr();
     _mm_setcsr(before);
-    EXPECT_EQ(callers, after & (callers | ~mayRaise));
+    return after;
+}
+
+// Runs the work with this MXCSR and expects to find it unchanged afterwards, except that the exception flags
+// in `mayRaise` may have been raised.
+inline void withMxcsr(uint32_t callers, const std::function<void()>& work,
+                      uint32_t mayRaise = _MM_EXCEPT_MASK & ~_MM_EXCEPT_INVALID) {
+    EXPECT_EQ(callers, mxcsrAfter(callers, work) & (callers | ~mayRaise));
 }
 
 inline constexpr uint32_t noTraps = _MM_MASK_MASK, denormalsAreZero = 0x8040;

@@ -131,6 +131,17 @@ TEST(ConvertRound, KeepsTheCallersState) {
     }
 }
 
+TEST(ConvertRound, InexactStaysRaised) {
+    constexpr uint32_t callers = noTraps | _MM_ROUND_UP;
+    OddVector<float> src(std::vector{2.5f});
+    OddVector<uint8_t> bytes(1);
+    OddVector<int32_t> words(1);
+    EXPECT_EQ(callers | _MM_EXCEPT_INEXACT,
+              mxcsrAfter(callers, [&] { vecConvertRound(src.data(), bytes.data(), 1, QVL_RND_NEAR, 0); }));
+    EXPECT_EQ(callers | _MM_EXCEPT_INEXACT,
+              mxcsrAfter(callers, [&] { vecConvertRound(src.data(), words.data(), 1, QVL_RND_NEAR, 0); }));
+}
+
 TEST(ConvertRound, TestsPointersThenLength) {
     const float x = 1;
     uint8_t y = 9;

@@ -82,6 +82,23 @@ TEST(Math, FloatExpKeepsItsBits) {
     EXPECT_EQ(2419762738u, digest);
 }
 
+TEST(Math, ExpRaisesOverflowAndUnderflow) {
+    constexpr uint32_t overflow = _MM_EXCEPT_OVERFLOW | _MM_EXCEPT_INEXACT,
+                       underflow = _MM_EXCEPT_UNDERFLOW | _MM_EXCEPT_INEXACT;
+    const struct {
+        float x, result;
+        uint32_t flags;
+    } cases[] = {{200, inf, overflow}, {-200, 0, underflow}, {inf, inf, 0}, {-inf, 0, 0}};
+    for (const auto& c : cases) {
+        for (const uint32_t mode : roundingModes) {
+            const uint32_t callers = noTraps | mode;
+            EXPECT_EQ(callers | c.flags, mxcsrAfter(callers, [&] { EXPECT_EQ(c.result, mathExp(c.x)); }));
+            EXPECT_EQ(callers | c.flags,
+                      mxcsrAfter(callers, [&] { EXPECT_EQ(c.result, mathExp(10.0 * c.x)); }));
+        }
+    }
+}
+
 TEST(Math, DoubleExp) {
     with53BitPrecision([] {
         expectValues<double>(mathExp, {{0, 1},
