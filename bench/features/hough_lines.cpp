@@ -21,7 +21,23 @@ static void measureLines(QvlSize size, bool noise, bool inRegion) {
     });
 }
 
+// Fine steps in a narrow region, as when a line is refined: the other 17,900 angles must cost nothing.
+static void measureRefinement() {
+    measure("HoughLine_Region_8u32f_C1R/1degree in fine steps/photograph", small, [] {
+        constexpr int32_t capacity = 100;
+        const QvlRhoTheta step{0.1f, 0.01f * pixelAndDegree.theta};
+        int32_t bytes = 0, count = 0;
+        qvliHoughLineGetSize_8u_C1R(small, step, capacity, &bytes);
+        return [=, src = edgePoints(small, false), buffer = std::vector<uint8_t>(bytes)]() mutable {
+            QvlRhoTheta lines[capacity], region[] = {{-1000, 1}, {1000, 1 + pixelAndDegree.theta}};
+            return qvliHoughLine_Region_8u32f_C1R(src.data(), src.step(), small, lines, region, capacity,
+                                                  &count, step, 10, buffer.data());
+        };
+    });
+}
+
 static const bool added = add([] {
+    measureRefinement();
     for (const bool noise : {false, true}) {
         for (const QvlSize size : {small, QvlSize{61, 61}}) measureLines(size, noise, false);
         measureLines(small, noise, true);

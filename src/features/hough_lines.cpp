@@ -133,19 +133,24 @@ void findPeaks(const int32_t* before, const int32_t* row, const int32_t* after, 
     });
 }
 
-// The lines that get votes: a range of angles, and the indices firstRho .. endRho - 1.
+// The lines that get votes: the angles firstAngle .. endAngle - 1 and the indices firstRho .. endRho - 1.
 struct Region {
-    float lowTheta, highTheta;
+    int64_t firstAngle, endAngle;
     int64_t firstRho, endRho;
 
-    static Region whole(const Space& space) { return {0, HUGE_VALF, -1, space.rhoCount + 1}; }
+    static Region whole(const Space& space) { return {0, space.angleCount, -1, space.rhoCount + 1}; }
 
     static Region between(QvlRhoTheta low, QvlRhoTheta high, const Space& space) {
         const auto indexOf = [&](float rho) {
             const float index = rho * (1 / space.step.rho) + float(space.rhoOrigin());
             return int64_t(std::clamp<double>(index, -rowMargin, double(space.rhoCount + 1)));
         };
-        return {low.theta, high.theta, indexOf(low.rho), indexOf(high.rho) + 1};
+        // A quotient could round to another side of a limit than the product that is reported as theta.
+        int64_t first = 0;
+        while (first < space.angleCount && float(first) * space.step.theta < low.theta) ++first;
+        int64_t end = first;
+        while (end < space.angleCount && float(end) * space.step.theta <= high.theta) ++end;
+        return {first, end, indexOf(low.rho), indexOf(high.rho) + 1};
     }
 };
 
@@ -174,19 +179,16 @@ QvlStatus findLines(const Arguments& args, const Space& space, const Region& reg
         std::fill_n(after - rowMargin, length, 0);
     };
 
-    space.eachAngle([&](int64_t k, double cos, double sin) {
+    space.eachAngle(region.firstAngle, region.endAngle, [&](int64_t k, double cos, double sin) {
         startNextRow();
-        const float theta = float(k) * space.step.theta;
-        if (theta >= region.lowTheta && theta <= region.highTheta) {
-            vote(points, args.roi, space, {int64_t(cos * Direction::one), int64_t(sin * Direction::one)},
-                 sums, after);
-            std::fill(after - rowMargin, after + region.firstRho, 0);
-            std::fill(after + region.endRho, after + space.rhoCount + rowMargin, 0);
-        }
+        vote(points, args.roi, space, {int64_t(cos * Direction::one), int64_t(sin * Direction::one)}, sums,
+             after);
+        std::fill(after - rowMargin, after + region.firstRho, 0);
+        std::fill(after + region.endRho, after + space.rhoCount + rowMargin, 0);
         findPeaks(before, row, after, space.rhoCount, k - 1, args.threshold, best);
     });
     startNextRow();
-    findPeaks(before, row, after, space.rhoCount, space.angleCount - 1, args.threshold, best);
+    findPeaks(before, row, after, space.rhoCount, region.endAngle - 1, args.threshold, best);
     return best.write(space, args.lines, args.pCount);
 }
 

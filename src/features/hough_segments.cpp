@@ -259,7 +259,7 @@ QvlStatus qvliHoughProbLineInit_8u32f_C1R(QvlSize roi, QvlRhoTheta step, int32_t
 
     storeAt(pSpec, SpecHeader{step, hint});
     std::byte* normals = reinterpret_cast<std::byte*>(pSpec) + sizeof(SpecHeader);
-    space.eachAngle([&](int64_t k, double cos, double sin) {
+    space.eachAngle(0, space.angleCount, [&](int64_t k, double cos, double sin) {
         storeAt(normals + k * sizeof(Normal), Normal{float(cos), float(sin)});
     });
     return QVL_OK;

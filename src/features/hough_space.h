@@ -25,13 +25,14 @@ struct Space {
     // The index that stands for rho = 0.
     int64_t rhoOrigin() const { return (rhoCount - 1) / 2; }
 
-    // Calls visit(k, cos, sin) for every angle k, with its cosine and sine divided by the step of rho. That
-    // the angles are summed as floats shows in the results.
+    // Calls visit(k, cos, sin) for the angles k = first .. end - 1, with cosine and sine divided by the step
+    // of rho. That the angles are summed as floats, from angle 0 on, shows in the results.
     template <class Visit>
-    void eachAngle(Visit visit) const {
+    void eachAngle(int64_t first, int64_t end, Visit visit) const {
         const double perStep = 1 / step.rho;
         float theta = 0;
-        for (int64_t k = 0; k < angleCount; ++k, theta += step.theta) {
+        for (int64_t k = 0; k < end; ++k, theta += step.theta) {
+            if (k < first) continue;
             const SinCos direction = mathSinCos(theta);
             visit(k, direction.cos * perStep, direction.sin * perStep);
         }

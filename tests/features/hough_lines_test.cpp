@@ -114,6 +114,20 @@ TEST(HoughLines, ByDefinition) {
     }
 }
 
+TEST(HoughLines, RegionsOfOneAngleOrNone) {
+    Random random;
+    const Image<uint8_t> src = randomPoints(random, 30, 20, 3);
+    const QvlRhoTheta step{1, 7 * degree};
+    const auto linesBetween = [&](float low, float high) {
+        return expectDefinition(src, step, 3, Region{{{{-INFINITY, low}, {INFINITY, high}}}});
+    };
+    for (int k = 0; k <= 25; ++k) {
+        const float theta = float(k) * step.theta, next = float(k + 1) * step.theta;
+        EXPECT_NE(Lines{}, linesBetween(theta, theta)) << k;
+        EXPECT_EQ(Lines{}, linesBetween(std::nextafter(theta, next), std::nextafter(next, theta))) << k;
+    }
+}
+
 // The indices of rho then reach from -1 to one behind the last.
 TEST(HoughLines, CoarseStepsOfRho) {
     Random random;
