@@ -123,8 +123,8 @@ TEST(FixedFilter, FloatImagesInPlace) {
                 Image<float> apart(19, 7), inPlace = src;
                 ASSERT_EQ(QVL_OK, filter(src.data(), src.step(), apart.data(), apart.step(), src.size(), mask,
                                          code, 0, buffer));
-                ASSERT_EQ(QVL_OK, filter(inPlace.data(), src.step(), inPlace.data(), src.step(), src.size(),
-                                         mask, code, 0, buffer));
+                ASSERT_EQ(QVL_OK, filter(inPlace.data(), inPlace.step(), inPlace.data(), inPlace.step(),
+                                         src.size(), mask, code, 0, buffer));
                 for (int y = 0; y < 7; ++y) {
                     for (int x = 0; x < 19; ++x) ASSERT_EQ(apart.at(x, y), inPlace.at(x, y));
                 }

@@ -52,14 +52,14 @@ void expectSmooth(QvlDataType type, Filter filter, FilterL filterL, FilterBorder
                 Image<T> dst(size.width, size.height, C), dstL = dst, dstBorder = dst;
                 ASSERT_EQ(QVL_OK, filter(src.data(), src.step(), dst.data(), dst.step(), size, code, value,
                                          gaussian.spec, buffer));
-                ASSERT_EQ(QVL_OK, filterL(src.data(), src.step(), dstL.data(), dst.step(), src.sizeL(), code,
+                ASSERT_EQ(QVL_OK, filterL(src.data(), src.step(), dstL.data(), dstL.step(), src.sizeL(), code,
                                           value, gaussian.spec, buffer));
                 if constexpr (C == 1) {
-                    ASSERT_EQ(QVL_OK, filterBorder(src.data(), src.step(), dstBorder.data(), dst.step(), size,
-                                                   *value, gaussian.spec, buffer));
+                    ASSERT_EQ(QVL_OK, filterBorder(src.data(), src.step(), dstBorder.data(), dstBorder.step(),
+                                                   size, *value, gaussian.spec, buffer));
                 } else {
-                    ASSERT_EQ(QVL_OK, filterBorder(src.data(), src.step(), dstBorder.data(), dst.step(), size,
-                                                   value, gaussian.spec, buffer));
+                    ASSERT_EQ(QVL_OK, filterBorder(src.data(), src.step(), dstBorder.data(), dstBorder.step(),
+                                                   size, value, gaussian.spec, buffer));
                 }
                 for (int y = 0; y < size.height; ++y) {
                     for (int x = 0; x < size.width; ++x) {

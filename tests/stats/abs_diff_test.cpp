@@ -19,8 +19,8 @@ void expectDifferences(Call absDiff, int channels = 1) {
         b.randomise(random, 0, most);
         ASSERT_EQ(QVL_OK, absDiff(a.data(), a.step(), b.data(), b.step(), dst.data(), dst.step(), a.size()));
         Image<T> inPlace = a;
-        ASSERT_EQ(QVL_OK,
-                  absDiff(inPlace.data(), a.step(), b.data(), b.step(), inPlace.data(), a.step(), a.size()));
+        ASSERT_EQ(QVL_OK, absDiff(inPlace.data(), inPlace.step(), b.data(), b.step(), inPlace.data(),
+                                  inPlace.step(), a.size()));
         for (int y = 0; y < 2; ++y) {
             for (int x = 0; x < width * channels; ++x) {
                 const double expected = std::abs(double(a.at(0, y, x)) - double(b.at(0, y, x)));

@@ -75,6 +75,23 @@ class Buffer : Guarded {
     }
 };
 
+// The elements between the rows of an image. Images that are made one after the other get different numbers,
+// so that a test sees one image's step used for another. Every test starts the sequence anew: it has the same
+// steps when it runs alone.
+class RowPadding : public testing::EmptyTestEventListener {
+  public:
+    static int64_t next() { return 2 + 2 * (imagesMade_++ % period); }
+
+  private:
+    void OnTestStart(const testing::TestInfo&) override { imagesMade_ = 0; }
+
+    // A prime, so that images made in groups, as the levels of pyramids are, differ from group to group too.
+    static constexpr int64_t period = 13;
+    static inline int64_t imagesMade_ = 0;
+};
+inline const bool rowPaddingListens =
+    (testing::UnitTest::GetInstance()->listeners().Append(new RowPadding), true);
+
 // An image of width x height pixels with `margin` more on every side for the calls that read beyond the
 // edges. The step is an odd number of elements, so rows differ in alignment. The destructor checks that the
 // margin and the padding between the rows are unchanged.
@@ -86,7 +103,7 @@ class Image {
           height_(height),
           channels_(channels),
           margin_(margin),
-          stride_(((width + 2 * margin) * channels + 2) | 1),
+          stride_(((width + 2 * margin) * channels + RowPadding::next()) | 1),
           memory_(((height + 2 * margin - 1) * stride_ + (width + 2 * margin) * channels) * sizeof(T)),
           start_(reinterpret_cast<T*>(memory_.data()) + margin * (stride_ + channels)) {
         takeSnapshot();
