@@ -275,11 +275,26 @@ TYPED_TEST(LayerDown, OneStateServesEverySourceThatFits) {
     EXPECT_EQ(QVL_ERR_SIZE, Layer<TypeParam>({3, 3}, 2, kernels[2]).run(wide, dst));
 }
 
+// At a rate close to 1 a run uses its memory up to the end.
+TYPED_TEST(LayerDown, TheWidestSourceStaysInsideTheState) {
+    constexpr float rate = 1.01f;
+    Random random;
+    for (int32_t width = 8; width < 16; ++width) {
+        Layer<TypeParam> layer({width, 6}, rate, kernels[0]);
+        const int32_t widest =
+            widestAccepted<TypeParam>(layer, {width, 6}, [](QvlSize size) { return levelBelow(size, rate); });
+        ASSERT_GE(widest, width);
+        layer.expectLevel({widest, 6}, rate, kernels[0], random);
+    }
+}
+
 TYPED_TEST(LayerDown, AsymmetricKernelWarnsAndIsMirrored) {
     Random random;
-    Layer<TypeParam> layer({20, 9}, 2, {1, 4, 6, 4, 2});
-    EXPECT_EQ(QVL_WARN_ASYMMETRIC_KERNEL, layer.status);
-    layer.expectLevel({20, 9}, 2, {1, 4, 6, 4, 1}, random);
+    for (const Kernel& kernel : {Kernel{1, 4, 6, 4, 2}, Kernel{1, 4, 6, 5, 1}}) {
+        Layer<TypeParam> layer({20, 9}, 2, kernel);
+        EXPECT_EQ(QVL_WARN_ASYMMETRIC_KERNEL, layer.status);
+        layer.expectLevel({20, 9}, 2, {1, 4, 6, 4, 1}, random);
+    }
 }
 
 // In four lanes the small taps add up to 2 before they meet the centre; one by one they would be lost.

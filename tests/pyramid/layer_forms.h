@@ -105,6 +105,24 @@ testing::AssertionResult equals(const Plane& expected, const Image<T>& image) {
     return testing::AssertionSuccess();
 }
 
+// Runs a layer on ever wider sources, from `first` on, and returns the last width before it refuses one. The
+// guards of its state see a source that should have been refused. levelOf(size) is the size of the result.
+template <class Form, class Layer, class LevelOf>
+int32_t widestAccepted(Layer& layer, QvlSize first, LevelOf levelOf) {
+    constexpr int32_t farTooWide = 1000;
+    Random random;
+    for (QvlSize size = first; size.width < farTooWide; ++size.width) {
+        const QvlSize level = levelOf(size);
+        Image<typename Form::T> dst(level.width, level.height, Form::channels);
+        const QvlStatus status = layer.run(Form::noise(size, random), dst);
+        if (status == QVL_OK) continue;
+        EXPECT_EQ(QVL_ERR_SIZE, status);
+        return size.width - 1;
+    }
+    ADD_FAILURE() << "no source was refused";
+    return first.width;
+}
+
 // The checks of a run's images, which both operations make in the same order. `state` serves src and dst.
 template <class Form, class State>
 void expectImageStatuses(State* state, QvlSize srcSize, QvlSize dstSize, QvlSize wrongDstSize) {

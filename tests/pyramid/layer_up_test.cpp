@@ -255,11 +255,29 @@ TYPED_TEST(LayerUp, OneStateServesEverySourceThatFits) {
     EXPECT_EQ(QVL_ERR_SIZE, layer.run(wide, dst));
 }
 
-TYPED_TEST(LayerUp, AsymmetricKernelWarnsAndIsMirrored) {
+// At a rate close to 1 a run uses its memory up to the end.
+TYPED_TEST(LayerUp, TheWidestSourceStaysInsideTheState) {
+    constexpr float rate = 1.01f;
     Random random;
-    Layer<TypeParam> layer({9, 4}, 1.5f, {1, 2, 3});
-    EXPECT_EQ(QVL_WARN_ASYMMETRIC_KERNEL, layer.status);
-    layer.expectLevels({9, 4}, 1.5f, {1, 2, 1}, random);
+    for (int32_t width = 8; width < 16; ++width) {
+        Layer<TypeParam> layer({width, 6}, rate, kernels[0]);
+        const int32_t widest = widestAccepted<TypeParam>(
+            layer, {width, 6}, [](QvlSize size) { return levelsAbove(size, rate).second; });
+        ASSERT_GE(widest, width);
+        layer.expectLevels({widest, 6}, rate, kernels[0], random);
+    }
+}
+
+TYPED_TEST(LayerUp, AsymmetricKernelWarnsAndIsMirrored) {
+    const struct {
+        Kernel given, used;
+    } cases[] = {{{1, 2, 3}, {1, 2, 1}}, {{1, 4, 6, 5, 1}, {1, 4, 6, 4, 1}}};
+    Random random;
+    for (const auto& c : cases) {
+        Layer<TypeParam> layer({9, 4}, 1.5f, c.given);
+        EXPECT_EQ(QVL_WARN_ASYMMETRIC_KERNEL, layer.status);
+        layer.expectLevels({9, 4}, 1.5f, c.used, random);
+    }
 }
 
 TYPED_TEST(LayerUp, UpToRateTwoTheSizeIsTheFormula) {

@@ -77,8 +77,8 @@ struct Stage {
 };
 
 template <class W>
-Stage<W> oneClassifier(QvlRect rect, W threshold = 0) {
-    return {{rect}, {1}, {threshold}, {0}, {1}, {1}};
+Stage<W> oneClassifier(const std::vector<QvlRect>& rects, W threshold = 0) {
+    return {rects, std::vector<W>(rects.size(), 1), {threshold}, {0}, {1}, {int32_t(rects.size())}};
 }
 
 // Values up to `range` either way. Float votes have fractions, so that their order shows in the sum.
@@ -208,21 +208,23 @@ void expectWindowsAndSingleTilt() {
     const struct {
         Tilt tilt;
         uint8_t selected;
-        QvlRect rect;
+        std::vector<QvlRect> rects;
         std::pair<int, int> window;
         QvlStatus tiltAgain;
     } cases[] = {
-        {Tilt::none, no, {4, 2, 3, 2}, {7, 4}, QVL_OK},
-        {Tilt::all, no, {4, 2, 3, 2}, {7, 7}, QVL_ERR_BAD_ARG},
-        {Tilt::someAtTop, yes, {4, 2, 3, 2}, {7, 7}, QVL_ERR_BAD_ARG},
-        {Tilt::someAtBottom, yes, {4, 2, 3, 2}, {7, 4}, QVL_ERR_BAD_ARG},
-        {Tilt::someAtTop, no, {4, 2, 3, 2}, {7, 4}, QVL_OK},
+        {Tilt::none, no, {{4, 2, 3, 2}}, {7, 4}, QVL_OK},
+        {Tilt::all, no, {{4, 2, 3, 2}}, {7, 7}, QVL_ERR_BAD_ARG},
+        {Tilt::someAtTop, yes, {{4, 2, 3, 2}}, {7, 7}, QVL_ERR_BAD_ARG},
+        {Tilt::someAtBottom, yes, {{4, 2, 3, 2}}, {7, 4}, QVL_ERR_BAD_ARG},
+        {Tilt::someAtTop, no, {{4, 2, 3, 2}}, {7, 4}, QVL_OK},
+        // One rectangle gives the width, the other the height.
+        {Tilt::none, no, {{4, 2, 3, 2}, {1, 3, 2, 6}}, {7, 9}, QVL_OK},
         // Corners that wrap.
-        {Tilt::all, no, {most, 1, 1, most}, {0, 0}, QVL_ERR_BAD_ARG},
-        {Tilt::none, no, {most, most, most, most}, {0, 0}, QVL_OK},
+        {Tilt::all, no, {{most, 1, 1, most}}, {0, 0}, QVL_ERR_BAD_ARG},
+        {Tilt::none, no, {{most, most, most, most}}, {0, 0}, QVL_OK},
     };
     for (const auto& c : cases) {
-        Stage<W> stage = oneClassifier<W>(c.rect);
+        Stage<W> stage = oneClassifier<W>(c.rects);
         stage.tilt = c.tilt;
         stage.tiltMask = {c.selected};
         const auto state = stage.build();
@@ -254,7 +256,7 @@ TEST(Haar, ReadsTheIntegralsOfThisLibrary) {
     ASSERT_EQ(QVL_OK, qvliTiltedIntegral_8u32s_C1R(picture.data(), picture.step(), tilted.data(),
                                                    tilted.step(), picture.size(), 3));
     for (const Tilt tilt : {Tilt::none, Tilt::all}) {
-        Stage<float> stage = oneClassifier<float>({2, 0, 1, 1}, 6);
+        Stage<float> stage = oneClassifier<float>({{2, 0, 1, 1}}, 6);
         stage.tilt = tilt;
         Image<uint8_t> mask(9, 5);
         Image<float> norm(9, 5);
@@ -277,7 +279,7 @@ TEST(Haar, ReadsTheIntegralsOfThisLibrary) {
 
 // The integral holds the corners of the candidates only; the sanitisers see any other read.
 TEST(Haar, ReadsNoWindowOutsideTheCandidatesOfARow) {
-    const auto state = oneClassifier<float>({0, 0, 1, 1}).build();
+    const auto state = oneClassifier<float>({{0, 0, 1, 1}}).build();
     const int width = 24, first = 9;
     const std::vector<float> norm(width);
     for (int span = 1; span <= 10; ++span) {
@@ -346,21 +348,23 @@ TEST(Haar, ReportedSizes) {
 TEST(Haar, InitialisersRefuse) {
     const struct {
         int32_t count;
-        QvlRect rect;
+        std::vector<QvlRect> rects;
         QvlStatus upright, tilted;
     } cases[] = {
-        {0, {-1, 0, 1, 1}, QVL_ERR_SIZE, QVL_ERR_SIZE},
-        {40'000'000, {-1, 0, 1, 1}, QVL_ERR_SIZE, QVL_ERR_SIZE},
-        {1, {-1, 0, 1, 1}, QVL_ERR_BAD_ARG, QVL_ERR_BAD_ARG},
-        {1, {0, -1, 1, 1}, QVL_ERR_BAD_ARG, QVL_ERR_BAD_ARG},
-        {1, {0, 0, 0, 1}, QVL_ERR_BAD_ARG, QVL_ERR_BAD_ARG},
-        {1, {0, 0, 1, 0}, QVL_ERR_BAD_ARG, QVL_ERR_BAD_ARG},
-        {1, {1, 0, 2, 3}, QVL_OK, QVL_ERR_BAD_ARG},
-        {1, {1, 0, 2, 2}, QVL_OK, QVL_OK},
+        {0, {{-1, 0, 1, 1}}, QVL_ERR_SIZE, QVL_ERR_SIZE},
+        {40'000'000, {{-1, 0, 1, 1}}, QVL_ERR_SIZE, QVL_ERR_SIZE},
+        {1, {{-1, 0, 1, 1}}, QVL_ERR_BAD_ARG, QVL_ERR_BAD_ARG},
+        {1, {{0, -1, 1, 1}}, QVL_ERR_BAD_ARG, QVL_ERR_BAD_ARG},
+        {1, {{0, 0, 0, 1}}, QVL_ERR_BAD_ARG, QVL_ERR_BAD_ARG},
+        {1, {{0, 0, 1, 0}}, QVL_ERR_BAD_ARG, QVL_ERR_BAD_ARG},
+        {1, {{1, 0, 2, 3}}, QVL_OK, QVL_ERR_BAD_ARG},
+        {1, {{1, 0, 2, 2}}, QVL_OK, QVL_OK},
+        {2, {{1, 0, 2, 2}, {0, -1, 1, 1}}, QVL_ERR_BAD_ARG, QVL_ERR_BAD_ARG},
+        {2, {{1, 0, 2, 2}, {1, 0, 2, 3}}, QVL_OK, QVL_ERR_BAD_ARG},
     };
-    Buffer state(616);
+    Buffer state(676);
     for (const auto& c : cases) {
-        Stage<float> stage = oneClassifier<float>(c.rect);
+        Stage<float> stage = oneClassifier<float>(c.rects);
         stage.counts = {c.count};
         EXPECT_EQ(QVL_ERR_NULL_PTR, stage.init(nullptr));
         EXPECT_EQ(c.upright, stage.init(state));
@@ -370,7 +374,7 @@ TEST(Haar, InitialisersRefuse) {
 }
 
 TEST(Haar, FirstFailureOfAnEvaluationDecides) {
-    const auto state = oneClassifier<int32_t>({0, 0, 1, 1}).build();
+    const auto state = oneClassifier<int32_t>({{0, 0, 1, 1}}).build();
     const int32_t p[16] = {};
     uint8_t mask[3] = {};
     int32_t positive = -1;

@@ -172,6 +172,18 @@ TEST(Inpaint, UniformSurroundingsGiveTheirValue) {
     }
 }
 
+// The correction by the gradients takes some means above 255.
+TEST(Inpaint, BrightPixelsSaturate) {
+    Random random;
+    const Image<uint8_t> mask = discs({30, 20}, random, 4, 4);
+    Image<uint8_t> src(30, 20), dst(30, 20);
+    Image<uint8_t> expected = src.randomise(random, 254, 255);
+    const Image<float> distance = marched(mask);
+    PlainInpaint(expected, 0, mask, distance, 3, QVL_INPAINT_ALONG_FRONT_NORMAL).run();
+    ASSERT_EQ(QVL_OK, Prepared(mask, distance, 3, QVL_INPAINT_ALONG_FRONT_NORMAL, 1).run(src, dst));
+    expectSamePixels(expected, dst);
+}
+
 TEST(Inpaint, EmptyMaskCopiesWithoutABuffer) {
     Random random;
     const Image<uint8_t> mask = scatteredZeros({9, 5}, random, 1);

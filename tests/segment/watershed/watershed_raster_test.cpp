@@ -1,4 +1,5 @@
 #include "markers.h"
+#include "plain_byte_flood.h"
 #include "plain_float_flood.h"
 
 using namespace qvl::test;
@@ -61,6 +62,21 @@ TEST(WatershedRaster, EveryNormOnFloat) {
     };
     expectAll<float, uint16_t>("1110202 / 1221010 / 2211110 / 0210100 / 2220102 / 0102111",
                                "0000000 / 0000400 / 0000003 / 0020000 / 0001000 / 0000000", expected);
+}
+
+TEST(WatershedRaster, Random8BitImages) {
+    Random random;
+    for (int i = 0; i < 1000; ++i) {
+        const int64_t highest = i % 5 == 0 ? 255 : random(1, 6), density = random(5, 100);
+        Image<uint8_t> src(random(2, 40), random(1, 16));
+        Image<uint8_t> marker(src.width(), src.height());
+        src.randomise(random, 0, highest);
+        marker.assign([&](int64_t, int64_t, int64_t) { return random(0, density) ? 0 : random(1, 9); });
+        Image<uint8_t> expected = marker;
+        PlainByteFlood(src, expected, i % 4).run();
+        ASSERT_EQ(QVL_OK, grow(src, marker, i % 4, QVL_WATERSHED_RASTER));
+        ASSERT_EQ(text(expected), text(marker)) << "image " << i;
+    }
 }
 
 // The visits that the library leaves out would change nothing, also between the two zeros.
