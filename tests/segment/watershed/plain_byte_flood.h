@@ -68,7 +68,7 @@ class PlainByteFlood {
         return best;
     }
 
-    // Only with the Euclidean norm does it show that later passes leave a pixel out until a neighbour changes.
+    // Later passes leave a pixel out until a neighbour changes. That shows only with the Euclidean norm.
     bool visit(int x, int y, int side, int dy) {
         State& own = at(x, y);
         if (norm_ == QVL_WATERSHED_NORM_EUCLIDEAN && !firstPass_ && !own.neighbourChanged) return false;
