@@ -1,16 +1,16 @@
 #include "measure.h"
-#include "photograph.h"
+#include "shapes.h"
 
 using namespace qvl::bench;
 
 static void measureFromImage(const std::string& name, QvlSize size, bool noise, QvlMaskSize mask,
                              QvlCannyNorm norm) {
-    measure("CannyBorder_8u_C1R/" + name + (noise ? "/noise" : "/photograph"), size, [=] {
+    measure("CannyBorder_8u_C1R/" + name + (noise ? "/noise" : "/shapes"), size, [=] {
         int32_t bytes = 0;
         qvliCannyBorderGetSize(size, QVL_FILTER_SOBEL, mask, 0, &bytes);
         // In noise most edges are then found by the hysteresis, which is the worst case.
         const float low = mask == QVL_MASK_3X3 ? 50 : 600, high = noise ? 14 * low : 3 * low;
-        return [=, src = noise ? Picture<uint8_t>(size) : photograph(size), dst = Picture<uint8_t>(size),
+        return [=, src = noise ? Picture<uint8_t>(size) : shapes(size), dst = Picture<uint8_t>(size),
                 buffer = std::vector<uint8_t>(bytes)]() mutable {
             return qvliCannyBorder_8u_C1R(src.data(), src.step(), dst.data(), dst.step(), size,
                                           QVL_FILTER_SOBEL, mask, QVL_BORDER_REPLICATE, 0, low, high, norm,
@@ -21,8 +21,8 @@ static void measureFromImage(const std::string& name, QvlSize size, bool noise, 
 
 template <class T, class Canny>
 static void measureFromDerivatives(const std::string& name, Canny canny) {
-    measure(name + "/photograph", small, [=] {
-        const std::vector<T> p = photograph<T>({small.width, small.height + 2}).pixels;
+    measure(name + "/shapes", small, [=] {
+        const std::vector<T> p = shapes<T>({small.width, small.height + 2}).pixels;
         Picture<T> dx(small), dy(small);
         for (size_t i = 0, below = small.width; i < dx.pixels.size(); ++i) {
             dx.pixels[i] = p[i + below + 1] - p[i + below - 1];

@@ -2,16 +2,16 @@
 #pragma once
 
 #include "measure.h"
-#include "photograph.h"
+#include "shapes.h"
 
 namespace qvl::bench {
 
 inline constexpr QvlRhoTheta pixelAndDegree{1, 3.14159265f / 180};
 
-// One pixel of 15.36 is set, which makes 20,000 of 640 x 480: the first edges of a photograph, or pixels at
+// One pixel of 15.36 is set, which makes 20,000 of 640 x 480: the first edges of drawn shapes, or pixels at
 // random.
 inline Picture<uint8_t> edgePoints(QvlSize size, bool noise) {
-    Picture<uint8_t> edges = noise ? Picture<uint8_t>(size) : photograph(size);
+    Picture<uint8_t> edges = noise ? Picture<uint8_t>(size) : shapes(size);
     if (noise) {
         for (uint8_t& p : edges.pixels) p = p < 17;
     } else {

@@ -1,5 +1,5 @@
 #include "measure.h"
-#include "photograph.h"
+#include "shapes.h"
 
 using namespace qvl::bench;
 
@@ -13,7 +13,7 @@ template <class Src, class Harris>
 static void harris(const std::string& name, Harris harrisCorner, QvlSize size, int window,
                    bool noise = false) {
     measure(name + "/" + std::to_string(window) + (noise ? "/noise" : ""), size, [=] {
-        return [=, src = noise ? Picture<Src>(size) : photograph<Src>(size), dst = Picture<float>(size),
+        return [=, src = noise ? Picture<Src>(size) : shapes<Src>(size), dst = Picture<float>(size),
                 buffer = workBuffer(size, window, sizeof(Src) == 1 ? QVL_8U : QVL_32F)]() mutable {
             return harrisCorner(src.data(), src.step(), dst.data(), dst.step(), size, QVL_FILTER_SOBEL,
                                 QVL_MASK_3X3, window, 0.04f, 1e-9f, QVL_BORDER_REPLICATE, 0, buffer.data());
@@ -30,7 +30,7 @@ static const bool added = add([] {
     harris<float>("HarrisCorner_32f_C1R", qvliHarrisCorner_32f_C1R, small, 3);
 
     measure("LineSuppression_8u_C1R/3", small, [] {
-        return [src = photograph(small), feature = Picture<uint8_t>(small), dst = Picture<uint8_t>(small),
+        return [src = shapes(small), feature = Picture<uint8_t>(small), dst = Picture<uint8_t>(small),
                 buffer = workBuffer(small, 3, QVL_8U)]() mutable {
             return qvliLineSuppression_8u_C1R(src.data(), src.step(), feature.data(), feature.step(),
                                               dst.data(), dst.step(), small, QVL_FILTER_SOBEL, QVL_MASK_3X3,

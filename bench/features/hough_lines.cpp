@@ -5,7 +5,7 @@ using namespace qvl::bench;
 
 static void measureLines(QvlSize size, bool noise, bool inRegion) {
     const std::string name = inRegion ? "HoughLine_Region_8u32f_C1R/30degrees" : "HoughLine_8u32f_C1R";
-    measure(name + (noise ? "/noise" : "/photograph"), size, [=] {
+    measure(name + (noise ? "/noise" : "/shapes"), size, [=] {
         constexpr int32_t capacity = 100;
         int32_t bytes = 0, count = 0;
         qvliHoughLineGetSize_8u_C1R(size, pixelAndDegree, capacity, &bytes);
@@ -23,7 +23,7 @@ static void measureLines(QvlSize size, bool noise, bool inRegion) {
 
 // Fine steps in a narrow region, as when a line is refined: the other 17,900 angles must cost nothing.
 static void measureRefinement() {
-    measure("HoughLine_Region_8u32f_C1R/1degree in fine steps/photograph", small, [] {
+    measure("HoughLine_Region_8u32f_C1R/1degree in fine steps/shapes", small, [] {
         constexpr int32_t capacity = 100;
         const QvlRhoTheta step{0.1f, 0.01f * pixelAndDegree.theta};
         int32_t bytes = 0, count = 0;

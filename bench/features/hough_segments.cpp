@@ -5,7 +5,7 @@ using namespace qvl::bench;
 
 static const bool added = add([] {
     for (const bool noise : {false, true}) {
-        measure(std::string("HoughProbLine_8u32f_C1R") + (noise ? "/noise" : "/photograph"), small, [=] {
+        measure(std::string("HoughProbLine_8u32f_C1R") + (noise ? "/noise" : "/shapes"), small, [=] {
             constexpr int32_t capacity = 5000;
             int32_t specBytes = 0, bytes = 0, count = 0;
             qvliHoughProbLineGetSize_8u_C1R(small, pixelAndDegree, &specBytes, &bytes);

@@ -1,12 +1,12 @@
 #include "measure.h"
-#include "photograph.h"
+#include "shapes.h"
 
 using namespace qvl::bench;
 
 // Like a corner response, this is close to 0 but for the corners and slanted edges of the picture.
 template <class T>
 static Picture<T> response(QvlSize size) {
-    Picture<T> picture = photograph<T>(size), result(size);
+    Picture<T> picture = shapes<T>(size), result(size);
     const T* p = picture.data();
     for (size_t i = 0, below = size.width; i < picture.pixels.size(); ++i) {
         const bool inside = i + below + 1 < picture.pixels.size();
@@ -19,7 +19,7 @@ template <class T, class Find>
 static void measurePeaks(const std::string& name, Find find) {
     for (const QvlSize size : {small, QvlSize{61, 61}}) {
         for (const bool noise : {false, true}) {
-            measure(name + (noise ? "/noise" : "/photograph"), size, [=] {
+            measure(name + (noise ? "/noise" : "/shapes"), size, [=] {
                 int32_t bytes = 0, count = 0;
                 qvliFindPeaks3x3GetBufferSize_32f_C1R(size.width, &bytes);
                 return [=, src = noise ? Picture<T>(size) : response<T>(size),

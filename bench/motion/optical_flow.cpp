@@ -1,13 +1,13 @@
 #include <memory>
 
 #include "measure.h"
-#include "photograph.h"
+#include "shapes.h"
 
 using namespace qvl::bench;
 
 constexpr int levels = 4, points = 500;
 
-// The part of a larger photograph from (x0, y0) on, and its means over 2 x 2, 4 x 4 and 8 x 8 pixels.
+// The part of a larger drawing from (x0, y0) on, and its means over 2 x 2, 4 x 4 and 8 x 8 pixels.
 template <class T>
 struct Frame {
     std::vector<Picture<T>> pictures;
@@ -18,7 +18,7 @@ struct Frame {
     QvlPyramid pyramid{images, sizes, scales, steps, nullptr, levels - 1};
 
     Frame(int x0, int y0) {
-        const Picture<T> scene = photograph<T>({small.width + 16, small.height + 16});
+        const Picture<T> scene = shapes<T>({small.width + 16, small.height + 16});
         pictures.reserve(levels);
         for (int l = 0, side = 1; l < levels; ++l, side *= 2) {
             Picture<T>& level = pictures.emplace_back(QvlSize{small.width / side, small.height / side});

@@ -1,5 +1,5 @@
 #include "measure.h"
-#include "photograph.h"
+#include "shapes.h"
 
 using namespace qvl::bench;
 
@@ -14,9 +14,9 @@ static Picture<uint8_t> squares(QvlSize size, int side) {
     return markers;
 }
 
-// The background of the photograph is noise around 128, so that threshold leaves many small regions.
+// The background of the shapes is noise around 128, so that threshold leaves many small regions.
 static Picture<uint8_t> thresholded(QvlSize size, int threshold) {
-    Picture<uint8_t> markers = photograph(size);
+    Picture<uint8_t> markers = shapes(size);
     for (uint8_t& pixel : markers.pixels) pixel = pixel > threshold;
     return markers;
 }
@@ -47,5 +47,5 @@ static const bool added = add([] {
     for (const int side : {1, 16}) {
         for (const QvlSize size : {small, large}) label("squares of", size, squares, side);
     }
-    for (const int threshold : {128, 150}) label("photograph above", small, thresholded, threshold);
+    for (const int threshold : {128, 150}) label("shapes above", small, thresholded, threshold);
 });

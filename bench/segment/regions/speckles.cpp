@@ -1,15 +1,15 @@
 #include "measure.h"
-#include "photograph.h"
+#include "shapes.h"
 
 using namespace qvl::bench;
 
 // Noise leaves runs of one or two pixels. The time includes a copy of the picture, which the call changes.
 template <class T, class Call>
-static void inPhotograph(const std::string& name, Call markSpeckles) {
-    measure(name + "/photograph", small, [=] {
+static void inShapes(const std::string& name, Call markSpeckles) {
+    measure(name + "/shapes", small, [=] {
         int32_t bytes = 0;
         qvliMarkSpecklesGetBufferSize(small, QVL_8U, 1, &bytes);
-        return [=, original = photograph<T>(small), image = Picture<T>(small),
+        return [=, original = shapes<T>(small), image = Picture<T>(small),
                 buffer = std::vector<uint8_t>(bytes)]() mutable {
             image.pixels = original.pixels;
             return markSpeckles(image.data(), image.step(), small, 0, 20, 2, QVL_NORM_L1, buffer.data());
@@ -18,9 +18,9 @@ static void inPhotograph(const std::string& name, Call markSpeckles) {
 }
 
 static const bool added = add([] {
-    inPhotograph<uint8_t>("MarkSpeckles_8u_C1IR", qvliMarkSpeckles_8u_C1IR);
-    inPhotograph<int16_t>("MarkSpeckles_16s_C1IR", qvliMarkSpeckles_16s_C1IR);
-    inPhotograph<float>("MarkSpeckles_32f_C1IR", qvliMarkSpeckles_32f_C1IR);
+    inShapes<uint8_t>("MarkSpeckles_8u_C1IR", qvliMarkSpeckles_8u_C1IR);
+    inShapes<int16_t>("MarkSpeckles_16s_C1IR", qvliMarkSpeckles_16s_C1IR);
+    inShapes<float>("MarkSpeckles_32f_C1IR", qvliMarkSpeckles_32f_C1IR);
 
     // A disparity map: surfaces of 32 x 32 pixels with noise of one step on them, in which one pixel of 64 is
     // wrong.

@@ -1,4 +1,5 @@
-// A picture with the structure of a photograph, for operations whose time depends on what they see.
+// A drawn picture with edges, corners and flat areas, for operations whose time depends on what they see.
+// Real photographs give other times.
 #pragma once
 
 #include <algorithm>
@@ -12,7 +13,7 @@ namespace qvl::bench {
 // Overlapping discs and rectangles of random grey levels, with noise on them, all slightly blurred. Values
 // lie from 0 to 255 in every type, and the number of shapes grows with the area.
 template <class T = uint8_t>
-Picture<T> photograph(QvlSize size) {
+Picture<T> shapes(QvlSize size) {
     const int width = size.width, height = size.height;
     Random random;
 
