@@ -14,6 +14,8 @@
  *
  * 3. Hysteresis. Candidates above highThreshold are edges, and so are all candidates that are 8-connected to
  *    them through other candidates.
+ *
+ * The image is not smoothed: callers usually blur it first (see gaussian.h), or noise becomes edges.
  */
 #ifndef QVLCV_CANNY_H
 #define QVLCV_CANNY_H

@@ -52,6 +52,9 @@ QVL_API QvlStatus QVL_CALL qvliPyramidLayerDownGetSize_32f_C1R_L(QvlSizeL srcRoi
  * bits for 8u, to 12 for 16u. Taps that add up to 0 are taken as they are, the integer ones as numbers with
  * that many fraction bits.
  *
+ * The quotients of integer taps are truncated, so each level gets darker unless the sum is a power of two up
+ * to 4096: with a Gaussian of five taps, a flat 16u image of 65535 can become 65407.
+ *
  * Statuses: QVL_ERR_BAD_ARG (mode), QVL_ERR_NULL_PTR, then those of GetSize; QVL_WARN_ASYMMETRIC_KERNEL, with
  * a complete state, if the right half of the kernel differs from the left.
  */

@@ -4,9 +4,12 @@
  *
  *     dst(d) = sum of src(i) * kernel(d - i * rate) / sum of kernel(d - i * rate)
  *
- * Between its taps the kernel is interpolated linearly. A destination pixel that no tap reaches is 0, so the
- * kernel should be longer than the rate. Beyond the edges the source is mirrored (QVL_BORDER_MIRROR): nothing
- * outside the ROI is read.
+ * Between its taps the kernel is interpolated linearly. Beyond the edges the source is mirrored
+ * (QVL_BORDER_MIRROR): nothing outside the ROI is read.
+ *
+ * A destination pixel that no tap reaches is 0: with the kernel 1, 2, 1 at rate 2.7, two fifths of them. A
+ * kernel of positive taps reaches them all if kernelSize >= rate + 1. (A rate less than 0.00001 below an even
+ * number may need two taps more, as positions are rounded.)
  *
  * Call GetSize and Init once; the one state then makes any number of levels.
  */

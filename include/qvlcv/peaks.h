@@ -16,6 +16,9 @@ QVL_BEGIN_DECLS
  * So every pixel of a plateau is a peak. Floats that differ by FLT_MIN or less count as equal; a NaN is no
  * peak and keeps no neighbour from being one. After maxPeakCount peaks the search ends, with QVL_OK.
  *
+ * Negative minima are listed too. In a Harris response they are edges, and may be half of the peaks: for
+ * corners, keep only the peaks whose pixel is above 0.
+ *
  * norm: QVL_NORM_INF compares with all 8 neighbours, QVL_NORM_L1 with 4. `border` rows and columns along each
  * edge of the ROI are not examined: at least 1, at most half of the width and of the height. Positions count
  * from the first pixel of the ROI.

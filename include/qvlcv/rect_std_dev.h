@@ -15,9 +15,13 @@ QVL_BEGIN_DECLS
  * not tested.
  *
  * The variance is a difference of large numbers, and all forms round some of them to float: a flat area may
- * give a small deviation instead of 0. A NaN variance gives 0. An integer integral may have wrapped, but the
- * sum of one rectangle must fit int32. Integer results are rounded half up and saturate; any scaleFactor is
- * accepted. The destination must not overlap the integrals.
+ * give a deviation instead of 0. With the float integral of 1920 x 1080 bytes and a rect of 5 x 5, the error
+ * reaches 36 grey levels around the value 200 and 55 near white; that of the 32s32f form is about 0.011 at
+ * most.
+ *
+ * A NaN variance gives 0. An integer integral may have wrapped, but the sum of one rectangle must fit int32.
+ * Integer results are rounded half up and saturate; any scaleFactor is accepted. The destination must not
+ * overlap the integrals.
  *
  * Statuses: QVL_ERR_NULL_PTR, QVL_ERR_SIZE, QVL_ERR_STEP (also an integral with too few columns),
  * QVL_ERR_STEP_ALIGN, QVL_ERR_SIZE (a rect with x or y below 0, or width or height below 1).

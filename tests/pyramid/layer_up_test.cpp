@@ -231,6 +231,22 @@ TEST(LayerUpValues, PixelsReachOnlyAsFarAsTheirTaps) {
     EXPECT_TRUE(equals({{INFINITY, 0, 5, 0}}, dst));
 }
 
+TEST(LayerUpValues, AKernelOfRatePlusOneTapsLeavesNoGap) {
+    Image<uint8_t> flat(60, 2);
+    flat.assign([](int64_t, int64_t, int64_t) { return 200; });
+    const auto staysFlat = [&](int taps, float rate) {
+        const QvlSize level = levelsAbove(flat.size(), rate).second;
+        Image<uint8_t> dst(level.width, level.height);
+        EXPECT_EQ(QVL_OK, Layer<Form8uC1>(flat.size(), rate, Kernel(taps, 1)).run(flat, dst));
+        return bool(equals(Plane(level.height, Line(level.width, 200)), dst));
+    };
+    for (const int taps : {3, 5, 7, 9}) {
+        for (int tenths = 11; tenths <= 10 * (taps - 1); ++tenths)
+            EXPECT_TRUE(staysFlat(taps, tenths / 10.0f)) << taps << " taps, rate " << tenths / 10.0f;
+        EXPECT_FALSE(staysFlat(taps, taps - 0.3f)) << taps;
+    }
+}
+
 // The exports mirror without the edge pixel; the pipeline can also repeat it.
 TEST(LayerUpValues, MirrorThatRepeatsTheEdge) {
     Image<float> src(2, 2), dst(4, 4);
