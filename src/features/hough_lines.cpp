@@ -99,7 +99,7 @@ class BestPeaks {
         std::sort_heap(heap_, heap_ + count_, isBetter);
         for (int32_t i = 0; i < count_; ++i) {
             lines[i] = {float(heap_[i].rho - space.rhoOrigin()) * space.step.rho,
-                        float(heap_[i].angle) * space.step.theta};
+                        space.thetaOf(heap_[i].angle)};
         }
         *pCount = count_;
         return overflowed_ ? QVL_WARN_TOO_MANY_ITEMS : QVL_OK;
@@ -147,9 +147,9 @@ struct Region {
         };
         // A quotient could round to another side of a limit than the product that is reported as theta.
         int64_t first = 0;
-        while (first < space.angleCount && float(first) * space.step.theta < low.theta) ++first;
+        while (first < space.angleCount && space.thetaOf(first) < low.theta) ++first;
         int64_t end = first;
-        while (end < space.angleCount && float(end) * space.step.theta <= high.theta) ++end;
+        while (end < space.angleCount && space.thetaOf(end) <= high.theta) ++end;
         return {first, end, indexOf(low.rho), indexOf(high.rho) + 1};
     }
 };

@@ -25,6 +25,9 @@ struct Space {
     // The index that stands for rho = 0.
     int64_t rhoOrigin() const { return (rhoCount - 1) / 2; }
 
+    // Angle k as it is reported, and compared with the limits of a region.
+    float thetaOf(int64_t k) const { return float(k) * step.theta; }
+
     // Calls visit(k, cos, sin) for the angles k = first .. end - 1, with cosine and sine divided by the step
     // of rho. That the angles are summed as floats, from angle 0 on, shows in the results.
     template <class Visit>
