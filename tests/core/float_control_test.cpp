@@ -105,7 +105,7 @@ TEST_F(FloatControl, FlagsStayRaisedUnlessTheGuardHidesThem) {
     }
 }
 
-TEST(RoundToNearest, HoldsForItsScopeAndGivesBackEveryControlBit) {
+TEST(RoundToNearest, HoldsForItsScopeAndGivesBackEveryBitButInexact) {
     const unsigned before = _mm_getcsr();
     const unsigned callers = before | _MM_ROUND_UP | 0x8040;  // and denormals are zero
     _mm_setcsr(callers);
@@ -117,5 +117,5 @@ TEST(RoundToNearest, HoldsForItsScopeAndGivesBackEveryControlBit) {
     const unsigned after = _mm_getcsr();
     _mm_setcsr(before);
     EXPECT_EQ(2, inside);
-    EXPECT_EQ(callers & mxcsrControlBits, after & mxcsrControlBits);
+    EXPECT_EQ(callers | _MM_EXCEPT_INEXACT, after | _MM_EXCEPT_INEXACT);
 }
